@@ -1,0 +1,25 @@
+/** Small questions about values that come from outside: replies, frames, stored records. */
+
+export type UnknownRecord = Record<string, unknown>
+
+/** An object that is neither null nor a list. */
+export function isRecord(value: unknown): value is UnknownRecord {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+export function isNonBlankText(value: unknown): value is string {
+  return typeof value === 'string' && value.trim() !== ''
+}
+
+export function hasOwn(record: object, key: PropertyKey): boolean {
+  return Object.prototype.hasOwnProperty.call(record, key)
+}
+
+/** Looks a key up without reaching the prototype: "constructor" and "toString" are possible codes and ids. */
+export function ownValue<T>(table: Readonly<Record<string, T>>, key: string): T | undefined {
+  return hasOwn(table, key) ? table[key] : undefined
+}
+
+export function clamp(value: number, minimum: number, maximum: number): number {
+  return Math.min(maximum, Math.max(minimum, value))
+}
