@@ -17,7 +17,9 @@ export function hasOwn(record: object, key: PropertyKey): boolean {
 
 /** Looks a key up without reaching the prototype: "constructor" and "toString" are possible codes and ids. */
 export function ownValue<T>(table: Readonly<Record<string, T>>, key: string): T | undefined {
-  return hasOwn(table, key) ? table[key] : undefined
+  // Read first: Vue does not track `hasOwn`, so a computed value would miss a key that is added later.
+  const value = table[key]
+  return hasOwn(table, key) ? value : undefined
 }
 
 export function clamp(value: number, minimum: number, maximum: number): number {

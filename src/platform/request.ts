@@ -1,0 +1,32 @@
+export type HttpMethod = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+export interface HttpRequest {
+  url: string
+  method: HttpMethod
+  headers: Record<string, string>
+  /** The JSON body; on a GET its fields go into the query. */
+  data?: unknown
+  timeoutMs: number
+}
+
+export interface HttpReply {
+  status: number
+  body: unknown
+}
+
+/** One HTTP request. Any status is a reply; it rejects, with the platform's failure, only when none came. */
+export function sendRequest({ url, method, headers, data, timeoutMs }: HttpRequest): Promise<HttpReply> {
+  return new Promise((resolve, reject) => {
+    uni.request({
+      url,
+      // The framework's types lack PATCH; the calls behind them pass it on.
+      method: method as UniApp.RequestOptions['method'],
+      header: headers,
+      data: data as UniApp.RequestOptions['data'],
+      dataType: 'json',
+      timeout: timeoutMs,
+      success: reply => resolve({ status: reply.statusCode, body: reply.data }),
+      fail: reject,
+    })
+  })
+}
