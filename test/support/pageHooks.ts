@@ -1,0 +1,34 @@
+/** Stands in for the framework's page and app hooks; a test fires them with `firePage('show')`. */
+import { getCurrentInstance, onUnmounted } from 'vue'
+
+type HookName = 'launch' | 'load' | 'ready' | 'show' | 'hide' | 'unload' | 'back' | 'resize' | 'share'
+type Hook = (...args: never[]) => unknown
+
+const hooks = new Map<HookName, Set<Hook>>()
+
+function hookFor(name: HookName) {
+  return (hook: Hook): void => {
+    const named = hooks.get(name) ?? new Set()
+    hooks.set(name, named.add(hook))
+    if (getCurrentInstance()) onUnmounted(() => named.delete(hook))
+  }
+}
+
+/** Runs every hook of that name and gives what they returned. */
+export function firePage(name: HookName, ...args: unknown[]): unknown[] {
+  return [...(hooks.get(name) ?? [])].map(hook => hook(...(args as never[])))
+}
+
+export function forgetPageHooks(): void {
+  hooks.clear()
+}
+
+export const onLaunch = hookFor('launch')
+export const onLoad = hookFor('load')
+export const onReady = hookFor('ready')
+export const onShow = hookFor('show')
+export const onHide = hookFor('hide')
+export const onUnload = hookFor('unload')
+export const onBackPress = hookFor('back')
+export const onResize = hookFor('resize')
+export const onShareAppMessage = hookFor('share')
