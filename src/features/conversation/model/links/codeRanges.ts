@@ -1,0 +1,52 @@
+/** Character positions; `to` is exclusive. */
+export interface TextRange {
+  from: number
+  to: number
+}
+
+/** A fence counts also behind the markers of a blockquote. */
+const FenceLine = /^[\s>]*(`{3,}|~{3,})([\s\S]*)$/
+const RestOfClosingLine = /^[\s`~]*$/
+
+function fencedBlocks(text: string): TextRange[] {
+  const blocks: TextRange[] = []
+  let open: { from: number; fence: string } | undefined
+  let lineStart = 0
+
+  for (const line of text.split('\n')) {
+    const [, fence, rest] = FenceLine.exec(line) ?? []
+    if (fence && !open) {
+      open = { from: lineStart, fence }
+    } else if (fence && open && fence.startsWith(open.fence) && RestOfClosingLine.test(rest)) {
+      blocks.push({ from: open.from, to: lineStart + line.length })
+      open = undefined
+    }
+    lineStart += line.length + 1
+  }
+  if (open) blocks.push({ from: open.from, to: text.length })
+  return blocks
+}
+
+function inlineSpans(text: string, blocks: readonly TextRange[]): TextRange[] {
+  const runs = [...text.matchAll(/`+/g)].map(match => ({ from: match.index, length: match[0].length }))
+  const spans: TextRange[] = []
+
+  for (let opening = 0; opening < runs.length; opening++) {
+    const { from, length } = runs[opening]
+    if (blocks.some(block => block.from <= from && from < block.to)) continue
+
+    let closing = opening + 1
+    while (closing < runs.length && runs[closing].length !== length) closing++
+    if (closing === runs.length) continue
+
+    spans.push({ from, to: runs[closing].from + length })
+    opening = closing
+  }
+  return spans
+}
+
+/** Where a markdown text holds code: its fenced blocks, then its inline spans. */
+export function codeRanges(text: string): TextRange[] {
+  const blocks = fencedBlocks(text)
+  return [...blocks, ...inlineSpans(text, blocks)]
+}
