@@ -1,0 +1,95 @@
+import { extractReferences } from '@/features/conversation/model/referenceLinks'
+import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
+import { ownValue } from '@/utils/values'
+import type { StoreContext } from './context'
+import { copiesOf, uniqueBy } from './lists'
+import { NEW_CONVERSATION, type PendingSubmission } from './types'
+
+interface Needs extends StoreContext {
+  scheduleWorkspacePersistence(): void
+}
+
+const workspaceKey = ({ kind, path }: WorkspaceReference) => `${kind}:${path}`
+const assetKey = ({ kind, id }: AssetReference) => `${kind}:${id}`
+
+/** Captions are left out of the comparison: a restart may bring a reference back under another one. */
+function pointAtTheSame<T>(a: T[], b: T[], keyOf: (reference: T) => string): boolean {
+  return a.length === b.length && a.every((reference, index) => keyOf(reference) === keyOf(b[index]))
+}
+
+/** The draft and the references in the composer, kept apart for each conversation. */
+export function useComposer({ state, getters, scheduleWorkspacePersistence }: Needs) {
+  function setDraft(text: string): void {
+    state.draft = text
+    state.drafts[getters.conversationKey.value] = text
+    scheduleWorkspacePersistence()
+  }
+
+  function rememberComposerReferences(): void {
+    state.referenceDrafts[getters.conversationKey.value] = {
+      workspace: copiesOf(state.workspaceReferences),
+      assets: copiesOf(state.assetReferences),
+    }
+  }
+
+  function restoreComposerReferences(sessionId: string | null): void {
+    const saved = ownValue(state.referenceDrafts, sessionId ?? NEW_CONVERSATION)
+    const linked = extractReferences(state.draft)
+    const workspace = [...(saved?.workspace ?? []), ...linked.workspaceReferences]
+    const assets = [...(saved?.assets ?? []), ...linked.assetReferences]
+    state.workspaceReferences = copiesOf(uniqueBy(workspace, workspaceKey))
+    state.assetReferences = copiesOf(uniqueBy(assets, assetKey))
+  }
+
+  /** Files what the composer holds under the conversation on screen. */
+  function rememberComposer(): void {
+    state.drafts[getters.conversationKey.value] = state.draft
+    rememberComposerReferences()
+  }
+
+  function restoreComposer(sessionId: string | null): void {
+    state.draft = ownValue(state.drafts, sessionId ?? NEW_CONVERSATION) ?? ''
+    restoreComposerReferences(sessionId)
+  }
+
+  /**
+   * Takes an accepted message out of its conversation's composer, on screen or not, so that the next Enter
+   * does not send it again. What the user has changed since stays.
+   */
+  function clearSentMessage({ sessionId, text, config }: PendingSubmission): void {
+    const key = sessionId ?? NEW_CONVERSATION
+    const isShown = key === getters.conversationKey.value
+    if (isShown) rememberComposer()
+
+    const draft = ownValue(state.drafts, key) ?? ''
+    const { workspace = [], assets = [] } = ownValue(state.referenceDrafts, key) ?? {}
+    const left = {
+      draft: draft.trim() === text.trim() ? '' : draft,
+      workspace: pointAtTheSame(workspace, config.workspace_references, workspaceKey) ? [] : workspace,
+      assets: pointAtTheSame(assets, config.asset_references, assetKey) ? [] : assets,
+    }
+
+    state.drafts[key] = left.draft
+    state.referenceDrafts[key] = { workspace: left.workspace, assets: left.assets }
+    if (!isShown) return
+    state.draft = left.draft
+    state.workspaceReferences = copiesOf(left.workspace)
+    state.assetReferences = copiesOf(left.assets)
+  }
+
+  /** The new conversation has become the open session: what is still in the composer goes with it. */
+  function carryComposerIntoSession(): void {
+    rememberComposer()
+    if (!state.drafts[NEW_CONVERSATION]) state.referenceDrafts[NEW_CONVERSATION] = { workspace: [], assets: [] }
+  }
+
+  return {
+    setDraft,
+    rememberComposerReferences,
+    restoreComposerReferences,
+    rememberComposer,
+    restoreComposer,
+    clearSentMessage,
+    carryComposerIntoSession,
+  }
+}

@@ -1,0 +1,90 @@
+import { useNextRig } from '@test/support/nextStore'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { AppConfig } from '@/platform/config'
+import { readStorage } from '@/platform/storage'
+import { workspaceStorageKey } from './storageKey'
+import type { WorkspaceRecord } from './types'
+
+const { gateway, launch, start, restart } = useNextRig()
+
+const stored = () => readStorage(workspaceStorageKey('1001', AppConfig.apiBaseUrl)!) as WorkspaceRecord | null
+
+afterEach(() => void vi.useRealTimers())
+
+describe('after a restart', () => {
+  it('the session, its drafts, references and edited tabs are back', async () => {
+    const sessionId = gateway.conversation.seedSession()
+    const receipt = { requestId: 'mobile-1', path: 'a.py', action: 'copy', status: 'pending' } as const
+    const before = await start()
+    before.setDraft('新对话的草稿')
+    await before.openSession(sessionId)
+    before.setDraft('这个因子')
+    before.assetReferences = [{ kind: 'factor', id: 'f1', title: '反转' }]
+    before.openTab({ id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', etag: 'e1' })
+    before.setTabDraft('file:a.py', 'x = 2')
+    before.setWorkbenchOpen(true)
+    before.rememberFileOperation(receipt)
+    before.rememberFileOperation({ ...receipt, status: 'unknown' })
+
+    const next = await restart()
+    expect(next).toMatchObject({
+      session: { id: sessionId },
+      draft: '这个因子',
+      assetReferences: [{ kind: 'factor', id: 'f1', title: '反转' }],
+      workbenchOpen: true,
+      activeTab: { draft: 'x = 2', dirty: true, etag: 'e1', needsValidation: true },
+      operationReceipts: [{ ...receipt, status: 'unknown' }],
+    })
+    next.newSession()
+    expect(next.draft).toBe('新对话的草稿')
+  })
+
+  it('without a network the saved session and its draft wait for the next start', async () => {
+    const sessionId = gateway.conversation.seedSession()
+    const before = await start()
+    await before.openSession(sessionId)
+    before.setDraft('会话里的草稿')
+    before.persistWorkspace()
+
+    const offline = launch()
+    gateway.faults.refuseConnection('GET models')
+    await expect(offline.initialize('1001')).rejects.toThrow()
+    offline.setDraft('离线时写的')
+    offline.persistWorkspace()
+
+    const next = await restart()
+    expect(next).toMatchObject({ session: { id: sessionId }, draft: '会话里的草稿', drafts: { new: '离线时写的' } })
+  })
+})
+
+describe('the record', () => {
+  it('is written after 300 ms of quiet, and every 2 s while the user keeps typing', async () => {
+    const next = await start()
+    vi.useFakeTimers()
+    next.setDraft('一')
+    vi.advanceTimersByTime(299)
+    expect(stored()).toBeNull()
+    vi.advanceTimersByTime(1)
+    expect(stored()?.drafts.new).toBe('一')
+
+    const seen = new Set<string | undefined>()
+    for (let keystroke = 1; keystroke <= 20; keystroke++) {
+      next.setDraft(`第${keystroke}键`)
+      vi.advanceTimersByTime(200)
+      seen.add(stored()?.drafts.new)
+    }
+    expect([...seen]).toEqual(['一', '第10键', '第20键'])
+  })
+
+  it('is removed at sign-out, and a write that was due does not bring it back', async () => {
+    const next = await start()
+    vi.useFakeTimers()
+    next.persistWorkspace()
+    next.setDraft('私密')
+    expect(stored()).not.toBeNull()
+
+    next.clearUserState()
+    vi.advanceTimersByTime(2_000)
+    expect(stored()).toBeNull()
+  })
+})

@@ -1,0 +1,113 @@
+import { AppConfig } from '@/platform/config'
+import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
+import { attempt } from '@/utils/attempt'
+import { ownValue } from '@/utils/values'
+import type { NextState } from '../state'
+import { NEW_CONVERSATION } from '../types'
+import { workspaceStorageKey } from './storageKey'
+import type { WorkspaceRecord } from './types'
+import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
+
+const QUIET_MS = 300
+/** Someone who types steadily is never quiet, and has the most to lose. */
+const LONGEST_WAIT_MS = 2_000
+
+export interface SavedStateDependencies {
+  state: NextState
+  normalizeResearchTabs(): void
+  rememberComposerReferences(): void
+  restoreComposerReferences(sessionId: string | null): void
+}
+
+function workspaceValuesOf(state: NextState): WorkspaceValues {
+  const { draft, drafts, savedSessionId, session } = state
+  if (session || !savedSessionId) return { ...state, sessionId: session?.id }
+
+  // The saved session could not be opened yet, say for want of a network. It stays the one to reopen,
+  // and the text on screen is that of the new conversation.
+  const others = Object.entries(drafts).filter(([key]) => key !== NEW_CONVERSATION)
+  return {
+    ...state,
+    sessionId: savedSessionId,
+    draft: ownValue(drafts, savedSessionId),
+    drafts: Object.fromEntries([...others, [NEW_CONVERSATION, draft]]),
+  }
+}
+
+/** Keeps the user's drafts, tabs and unconfirmed messages over a restart. Nothing here ever fails its caller. */
+export function useSavedState(dependencies: SavedStateDependencies) {
+  const { state, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
+  let quietTimer: ReturnType<typeof setTimeout> | undefined
+  let deadlineTimer: ReturnType<typeof setTimeout> | undefined
+
+  function storageKeyOf(userId: string): string | null {
+    return workspaceStorageKey(userId, AppConfig.apiBaseUrl)
+  }
+
+  /** Reads the record of `state.userId`, once for each user. The session to reopen is left in `savedSessionId`. */
+  function restoreWorkspace(): void {
+    const { userId } = state
+    if (state.restoredUserId === userId) return
+    state.restoredUserId = userId
+
+    const key = storageKeyOf(userId)
+    const record = key && parseWorkspaceRecord(userId, AppConfig.apiBaseUrl, readStorage(key))
+    if (record) takeOver(record)
+  }
+
+  function takeOver(record: WorkspaceRecord): void {
+    state.savedSessionId = record.sessionId
+    state.tabs = record.tabs.map(tab => ({ ...tab, needsValidation: true }))
+    state.currentTabId = record.currentTabId
+    state.workbenches = record.workbenches
+    state.suppressedTabs = record.suppressedTabs
+    state.operationReceipts = record.operationReceipts
+    normalizeResearchTabs()
+
+    state.pendingSubmissions = record.pendingSubmissions
+    state.drafts = record.drafts
+    state.referenceDrafts = record.referenceDrafts
+    state.draft = record.drafts[NEW_CONVERSATION] ?? ''
+    restoreComposerReferences(null)
+  }
+
+  function cancelScheduledWrite(): void {
+    clearTimeout(quietTimer)
+    clearTimeout(deadlineTimer)
+    deadlineTimer = undefined
+  }
+
+  function scheduleWorkspacePersistence(): void {
+    if (!storageKeyOf(state.userId)) return
+    clearTimeout(quietTimer)
+    quietTimer = setTimeout(persistWorkspace, QUIET_MS)
+    deadlineTimer ??= setTimeout(persistWorkspace, LONGEST_WAIT_MS)
+  }
+
+  /** A record that cannot be made to fit is not written, and the previous one stays. */
+  function persistWorkspace(): void {
+    cancelScheduledWrite()
+    const key = storageKeyOf(state.userId)
+    if (!key) return
+
+    attempt(() => {
+      rememberComposerReferences()
+      const record = buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, workspaceValuesOf(state))
+      if (record) writeStorage(key, record)
+    })
+  }
+
+  function removeWorkspaceRecord(userId: string): void {
+    const key = storageKeyOf(userId)
+    if (key) removeStorage(key)
+  }
+
+  return {
+    restoreWorkspace,
+    scheduleWorkspacePersistence,
+    persistWorkspace,
+    removeWorkspaceRecord,
+    /** Must run before the user changes: a scheduled write is always that of the user who is held. */
+    dispose: cancelScheduledWrite,
+  }
+}

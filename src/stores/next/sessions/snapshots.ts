@@ -1,0 +1,83 @@
+import type { SessionSnapshot, TurnsPage } from '@/services/api/records/sessions'
+import { inBackground } from '../background'
+import type { StoreContext } from '../context'
+import type { AnswerCache } from '../questions/answerCache'
+import { reconcileUserInputs, type FetchAge } from '../questions/reconcile'
+import { userInputScope } from '../questions/userInputs'
+import { isSamePath, pathOf } from '../scope'
+
+const VIEW_TRIES = 3
+
+export interface SessionView {
+  snapshot: SessionSnapshot
+  page: TurnsPage
+}
+
+/** Where things stood when a fetch left. It tells afterwards whether the reply has been overtaken. */
+export interface FetchMark {
+  questionScope: string
+  userInputRevision: number
+  pushCount: number
+}
+
+interface Needs extends StoreContext {
+  answerCache: AnswerCache
+  revealPendingResource(): void
+  refreshAfterRun(sessionId: string, generation: number): Promise<void>
+}
+
+/** Fetches and installs snapshots of the open session. */
+export function useSnapshots({ state, api, answerCache, revealPendingResource, refreshAfterRun }: Needs) {
+  let pushCount = 0
+
+  /** The snapshot and the newest turns, of one and the same conversation path. */
+  async function loadSessionView(sessionId: string): Promise<SessionView> {
+    for (let tries = 0; tries < VIEW_TRIES; tries += 1) {
+      const [snapshot, page] = await Promise.all([api.sessions.snapshot(sessionId), api.sessions.turns(sessionId)])
+      const { session } = snapshot
+      if (session?.id === sessionId && session.path_revision === page.path_revision) return { snapshot, page }
+    }
+    throw new Error('会话路径正在变化，请稍后重试。')
+  }
+
+  function markFetch(): FetchMark {
+    const questionScope = userInputScope(state.generation, pathOf(state.session))
+    return { questionScope, userInputRevision: state.userInputRevision, pushCount }
+  }
+
+  function ageOf(mark: FetchMark | undefined, questionScope: string): FetchAge {
+    if (mark?.questionScope !== questionScope) return 'unknown'
+    return mark.userInputRevision === state.userInputRevision ? 'fresh' : 'overtaken'
+  }
+
+  function installSnapshot(snapshot: SessionSnapshot, mark?: FetchMark): void {
+    const path = pathOf(snapshot.session)
+    const scope = userInputScope(state.generation, path)
+    const age = ageOf(mark, scope)
+    // The channel tells of every change in order, so its word is or will be the last. A slow reply laid over
+    // it would stay wrong: a queued run that has started meanwhile would show as not running.
+    if (age === 'overtaken' && mark?.pushCount !== pushCount) return
+
+    const isPathShown = isSamePath(pathOf(state.snapshot?.session), path)
+    const { userInputs, wantsRefresh } = reconcileUserInputs(answerCache, {
+      scope,
+      path,
+      age,
+      incoming: snapshot.user_inputs,
+      shown: isPathShown ? state.snapshot?.user_inputs : undefined,
+    })
+
+    state.snapshot = { ...snapshot, user_inputs: userInputs }
+    state.session = snapshot.session
+    state.userInputRevision += 1
+    revealPendingResource()
+    if (wantsRefresh) inBackground(refreshAfterRun(snapshot.session.id, state.generation))
+  }
+
+  function installPushedSnapshot(snapshot: SessionSnapshot): void {
+    pushCount += 1
+    installSnapshot(snapshot)
+  }
+
+  return { loadSessionView, markFetch, installSnapshot, installPushedSnapshot }
+}

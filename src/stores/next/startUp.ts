@@ -1,0 +1,87 @@
+import { errorText } from '@/services/api/errorText'
+import type { SessionListReply } from '@/services/api/records/sessions'
+import { registerLogoutHook } from '@/stores/auth/logoutHooks'
+import { inBackground } from './background'
+import type { StoreContext } from './context'
+import { captureScope, type Scope } from './scope'
+import { resetNextState } from './state'
+
+interface Needs extends StoreContext {
+  /** Ends every subscription, timer and private table of the store. */
+  dispose(): void
+  restoreWorkspace(): void
+  removeWorkspaceRecord(userId: string): void
+  installFirstPage(reply: SessionListReply): void
+  openSession(sessionId: string): Promise<void>
+  refreshVisibleState(): Promise<void>
+}
+
+/** Binds the store to a signed-in user, and frees it again. */
+export function useStartUp(needs: Needs) {
+  const { state, api, realtime } = needs
+  let startUp: { scope: Scope; done: Promise<void> } | null = null
+
+  function clearUserState(): void {
+    needs.dispose()
+    needs.removeWorkspaceRecord(state.userId)
+    realtime.destroy()
+    resetNextState(state)
+  }
+
+  async function loadHomepageCards(): Promise<void> {
+    const scope = captureScope(state)
+    const reply = await api.homepageCards().catch(() => null)
+    if (reply?.cards && scope.sameUser()) state.homepageCards = reply.cards
+  }
+
+  async function loadEssentials(scope: Scope): Promise<void> {
+    const [offer, config, list] = await Promise.all([api.models(), api.userConfig(), api.sessions.list()])
+    if (!scope.sameUser()) return
+
+    const modelId = config.model_id || offer.default_model_id || config.default_model_id || offer.models[0]?.id
+    state.models = offer.models
+    state.config = { ...config, model_id: modelId ?? '' }
+    // A search typed meanwhile has results of its own.
+    if (!state.sessionQuery.trim()) needs.installFirstPage(list)
+    inBackground(loadHomepageCards())
+    state.initialized = true
+  }
+
+  async function start(scope: Scope): Promise<void> {
+    state.loading = true
+    try {
+      await loadEssentials(scope)
+      // A conversation that the user has chosen meanwhile goes before the saved one.
+      if (state.savedSessionId && scope.sameVisit()) await Promise.allSettled([needs.openSession(state.savedSessionId)])
+      if (!scope.sameUser()) return
+
+      realtime.connect().catch(error => {
+        if (scope.sameUser()) state.realtimeError = errorText(error)
+      })
+    } catch (error) {
+      // The next user has nothing to do with a failure of the last one's start.
+      if (scope.sameUser()) throw error
+    } finally {
+      if (scope.sameVisit()) state.loading = false
+      if (startUp?.scope === scope) startUp = null
+    }
+  }
+
+  /** Loads what the user needs and reopens what they left. Calls that overlap share one run. */
+  async function initialize(userId: string): Promise<void> {
+    if (!userId) throw new Error('请先登录')
+    registerLogoutHook('next', clearUserState)
+
+    if (state.userId && state.userId !== userId) clearUserState()
+    if (startUp?.scope.sameUser()) return startUp.done
+    if (state.initialized) return needs.refreshVisibleState()
+
+    state.userId = userId
+    needs.restoreWorkspace()
+    const scope = captureScope(state)
+    startUp = { scope, done: start(scope) }
+    return startUp.done
+  }
+
+  return { initialize, loadHomepageCards, clearUserState }
+}

@@ -1,0 +1,62 @@
+import type { WorkbenchState, WorkspaceTab } from './types'
+
+/** How many closed tabs, closed runs and receipts are remembered. */
+export const HISTORY_LIMIT = 100
+
+export function distinct<T>(items: readonly T[]): T[] {
+  return [...new Set(items)]
+}
+
+export function lastOf<T>(items: readonly T[]): T | null {
+  return items[items.length - 1] ?? null
+}
+
+export function withHistoryEntry(history: readonly string[], entry: string): string[] {
+  return distinct([...history, entry]).slice(-HISTORY_LIMIT)
+}
+
+/** The entry of `suppressedTabs` that keeps a run from reopening a tab the user closed. */
+export function suppressionKey(runId: string, tabId: string): string {
+  return `${runId}:${tabId}`
+}
+
+/** Lays new fields over a tab. Unsaved edits survive, together with the versions they are based on. */
+export function mergeTab(existing: WorkspaceTab, incoming: WorkspaceTab): WorkspaceTab {
+  const merged = { ...existing, ...incoming }
+  if (!existing.dirty) return merged
+  return {
+    ...merged,
+    dirty: true,
+    draft: existing.draft,
+    etag: existing.etag ?? merged.etag,
+    sourceRevision: existing.sourceRevision ?? merged.sourceRevision,
+    configRevision: existing.configRevision ?? merged.configRevision,
+  }
+}
+
+/** The editable tab of a factor or strategy, as opposed to a frozen view of one of its runs. */
+export function findLiveTab(tabs: readonly WorkspaceTab[], kind: string, resourceId: string): WorkspaceTab | undefined {
+  return tabs.find(tab => tab.id === `${kind}:${resourceId}` && !tab.frozenRunId)
+}
+
+export function withRenamedTabs(workbench: WorkbenchState, newIds: ReadonlyMap<string, string>): WorkbenchState {
+  const rename = (id: string) => newIds.get(id) ?? id
+  return {
+    ...workbench,
+    tabIds: distinct(workbench.tabIds.map(rename)),
+    currentTabId: workbench.currentTabId && rename(workbench.currentTabId),
+  }
+}
+
+export function withoutTab(workbench: WorkbenchState, tabId: string): WorkbenchState {
+  const tabIds = workbench.tabIds.filter(id => id !== tabId)
+  return {
+    ...workbench,
+    tabIds,
+    currentTabId: workbench.currentTabId === tabId ? lastOf(tabIds) : workbench.currentTabId,
+  }
+}
+
+export function withoutUndefined<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+}
