@@ -1,0 +1,27 @@
+import type { Pinia } from 'pinia'
+import type { App } from 'vue'
+import { confirmDialog, hideProgressDialog, showProgressDialog } from '@/components/dialog/dialogs'
+import { provideUpdateServices } from '@/platform/appUpdate'
+import { currentPlatform } from '@/platform/probes'
+import { resetTextZoom } from '@/platform/textZoom'
+import { installWebMends } from '@/platform/webMends'
+import { credentialHeaders } from '@/services/api/http'
+import { pinia } from '@/stores/pinia'
+import { installAuthGates } from './authGates'
+import { installElementAt } from './elementAt'
+
+/** Gives the created app its stores and joins the layers that may not import each other. */
+export function buildAppInstance(app: App, container: Pinia = pinia): { app: App } {
+  app.use(container)
+  if (currentPlatform() === 'app') app.mixin({ onReady: resetTextZoom })
+  installAuthGates(container)
+  provideUpdateServices({ credentialHeaders, confirmDialog, showProgressDialog, hideProgressDialog })
+  return { app }
+}
+
+/** Everything that happens once, before the app is mounted. */
+export function appBoot(app: App): { app: App } {
+  installElementAt()
+  installWebMends(app)
+  return buildAppInstance(app)
+}

@@ -1,0 +1,84 @@
+import { onHide, onLaunch, onShow } from '@dcloudio/uni-app'
+import { onBeforeUnmount } from 'vue'
+import { onColorSchemeChange, type ResolvedTheme } from '@/platform/appearance'
+import { registerMiniProgramUpdate, runAutoAppUpdate } from '@/platform/appUpdate'
+import { setTransitionListener } from '@/platform/navigation'
+import { openPages } from '@/platform/pageStack'
+import { isAndroidApp, isH5Platform, isWeixinPlatform } from '@/platform/probes'
+import { awaitAuthInitialization } from '@/services/api/authGates'
+import { realtimeClient } from '@/services/realtime/realtimeClient'
+import { useAuthStore } from '@/stores/auth'
+import { realtimeLifecycle } from '@/stores/auth/realtimeLifecycle'
+import { useFontSizeStore } from '@/stores/fontSize'
+import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
+import { useLaunchStore } from '@/stores/launch'
+import { beginNavigationTransition, completeNavigationTransition } from '@/stores/navigationTransition'
+import { useThemeStore } from '@/stores/theme'
+import { attempt, ignore } from '@/utils/attempt'
+import { returnHomeForConsent, takeOverFromSplash } from './firstPage'
+import { createForegroundTracker } from './foregroundTracker'
+import { useWorkspaceSaver } from './workspaceSaver'
+
+/** The screen that the user came for loads first. */
+const UPDATE_CHECK_DELAY_MS = 4000
+
+/** What the app does when it is launched, shown and hidden. */
+export function useAppLifecycle(): void {
+  realtimeLifecycle.start = () => realtimeClient.connect()
+  realtimeLifecycle.stop = () => realtimeClient.clear()
+
+  const auth = useAuthStore()
+  const privacyPolicy = useIosPrivacyPolicyStore()
+  const persistWorkspace = useWorkspaceSaver()
+  const theme = useThemeStore()
+  const launch = useLaunchStore()
+  const fontSize = useFontSizeStore()
+
+  let stopFollowingSystemTheme = ignore
+
+  const foreground = createForegroundTracker({
+    onForeground: () => realtimeClient.resume(),
+    onBackground() {
+      persistWorkspace()
+      // A hidden browser tab keeps its socket; a phone takes it away from an app in the background.
+      if (!isH5Platform()) realtimeClient.suspend()
+    },
+  })
+
+  function followSystemTheme(scheme: ResolvedTheme) {
+    theme.systemTheme = scheme
+    if (theme.preference === 'system') theme.apply()
+  }
+
+  function continueWithKnownAccount() {
+    if (auth.status === 'authenticated') attempt(() => realtimeClient.connect())
+    // The launch hook may run before the first page exists.
+    if (openPages().length > 0) void takeOverFromSplash()
+    else setTimeout(takeOverFromSplash, 0)
+  }
+
+  onLaunch(options => {
+    setTransitionListener({ begin: beginNavigationTransition, complete: completeNavigationTransition })
+    if (privacyPolicy.isPending()) setTimeout(() => returnHomeForConsent(options?.path), 0)
+    // Continues only after this hook has ended, so the look and the splash below are in place by then.
+    awaitAuthInitialization().then(continueWithKnownAccount, continueWithKnownAccount)
+    fontSize.restore()
+    theme.restore()
+    stopFollowingSystemTheme = onColorSchemeChange(followSystemTheme)
+    launch.start()
+  })
+
+  onShow(() => {
+    theme.apply()
+    if (privacyPolicy.isPending()) return
+    foreground.handleShow()
+    if (isAndroidApp()) setTimeout(() => runAutoAppUpdate(), UPDATE_CHECK_DELAY_MS)
+    if (isWeixinPlatform()) registerMiniProgramUpdate()
+  })
+
+  onHide(() => {
+    if (!privacyPolicy.isPending()) foreground.handleHide()
+  })
+
+  onBeforeUnmount(() => stopFollowingSystemTheme())
+}

@@ -1,0 +1,54 @@
+import { attempt } from '@/utils/attempt'
+
+export type StorageOperation = 'read' | 'write' | 'remove'
+
+/** Whether the platform's own storage, which keeps the types of values, offers the operation. */
+export function hasRawStorage(operation: StorageOperation): boolean {
+  const calls = attempt(() => ({ read: uni.getStorageSync, write: uni.setStorageSync, remove: uni.removeStorageSync }))
+  return typeof calls?.[operation] === 'function'
+}
+
+/** The platform's storage as it is: a missing key reads as the empty text, and a failure throws. */
+export function readRawStorage(key: string): unknown {
+  return uni.getStorageSync(key)
+}
+
+/** Throws when the value could not be stored. */
+export function writeRawStorage(key: string, value: unknown): void {
+  uni.setStorageSync(key, value)
+}
+
+/** Throws when the key could not be removed. */
+export function removeRawStorage(key: string): void {
+  uni.removeStorageSync(key)
+}
+
+function readBrowserStorage(key: string): unknown {
+  const text = localStorage.getItem(key) ?? ''
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+function writeBrowserStorage(key: string, value: unknown): void {
+  const text: string | undefined = JSON.stringify(value)
+  if (text !== undefined) localStorage.setItem(key, text)
+}
+
+/** The stored value; null when there is none, when it is the empty text and when the read fails. */
+export function readStorage(key: string): unknown {
+  const value = attempt(() => (hasRawStorage('read') ? readRawStorage(key) : readBrowserStorage(key)))
+  return value === undefined || value === '' ? null : value
+}
+
+/** Never throws: a value that cannot be stored is lost. */
+export function writeStorage(key: string, value: unknown): void {
+  attempt(() => (hasRawStorage('write') ? writeRawStorage(key, value) : writeBrowserStorage(key, value)))
+}
+
+/** Never throws. */
+export function removeStorage(key: string): void {
+  attempt(() => (hasRawStorage('remove') ? removeRawStorage(key) : localStorage.removeItem(key)))
+}

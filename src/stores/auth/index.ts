@@ -1,0 +1,142 @@
+import { defineStore } from 'pinia'
+import { ref, shallowRef } from 'vue'
+import { AppConfig, isRealMode } from '@/platform/config'
+import { authAdapterFor, resolveAuthAdapterKind, type AuthAdapterKind } from '@/services/api/account/adapters'
+import type { LoginInput } from '@/services/api/account/phoneLogin'
+import { isUserId, type AuthSession, type AuthUser } from '@/services/api/account/session'
+import { ApiError } from '@/services/api/apiError'
+import { credentialProvider, type RequestCredential } from '@/services/api/authGates'
+import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
+import { attempt } from '@/utils/attempt'
+import { isNonBlankText, isRecord } from '@/utils/values'
+import { runLogoutHooks } from './logoutHooks'
+import { realtimeLifecycle } from './realtimeLifecycle'
+import { loadSession, removeForeignSession, removeSession, saveSession } from './storedSession'
+
+export type AuthStatus = 'anonymous' | 'authenticating' | 'authenticated' | 'error'
+
+/** A failure that is not one of ours is told with the step at which it happened. */
+function asLoginError(failure: unknown, step: string): ApiError {
+  if (failure instanceof ApiError) return failure
+  const reason = isRecord(failure) ? failure.message : failure
+  const text = isNonBlankText(reason) ? reason.trim() : '认证运行时发生未知错误'
+  return new ApiError(0, 'AUTH_ERROR', `${step}失败：${text}`, failure)
+}
+
+/** The one record of who is signed in. */
+export const useAuthStore = defineStore('auth', () => {
+  const privacyPolicy = useIosPrivacyPolicyStore()
+
+  const session = shallowRef<AuthSession | null>(null)
+  const status = ref<AuthStatus>('anonymous')
+  const error = shallowRef<ApiError | null>(null)
+  const currentAdapter = ref<AuthAdapterKind | null>(null)
+
+  function provideCredential(): RequestCredential | null {
+    if (status.value !== 'authenticated' || !session.value) return null
+    const { accessToken, user } = session.value
+    return { token: accessToken, userId: isUserId(user.id) ? String(user.id) : null, locale: AppConfig.locale }
+  }
+
+  function installCredentialProvider() {
+    credentialProvider.current = provideCredential
+  }
+
+  function releaseCredentialProvider() {
+    if (credentialProvider.current === provideCredential) credentialProvider.current = null
+  }
+
+  function enterSession(next: AuthSession) {
+    session.value = next
+    error.value = null
+    status.value = 'authenticated'
+    installCredentialProvider()
+  }
+
+  function leaveSession(next: Exclude<AuthStatus, 'authenticated'>, failure: ApiError | null = null) {
+    releaseCredentialProvider()
+    session.value = null
+    error.value = failure
+    status.value = next
+  }
+
+  function adapterKind(): AuthAdapterKind {
+    return currentAdapter.value ?? resolveAuthAdapterKind()
+  }
+
+  /** A refused sign-in does not reject: the outcome is read from `status` and `error`. */
+  async function login(requestedKind?: AuthAdapterKind, input?: Partial<LoginInput>): Promise<void> {
+    if (privacyPolicy.isPending()) throw new ApiError(403, 'IOS_PRIVACY_CONSENT_REQUIRED', '请先阅读并同意隐私政策')
+    runLogoutHooks()
+    leaveSession('authenticating')
+    const kind = resolveAuthAdapterKind(requestedKind)
+    currentAdapter.value = kind
+    removeForeignSession(kind)
+
+    let step = '请求登录接口'
+    try {
+      const signedIn = await authAdapterFor(kind).login(input)
+      step = '保存登录会话'
+      saveSession(kind, signedIn)
+      step = '安装请求鉴权'
+      enterSession(signedIn)
+      if (isRealMode()) attempt(() => realtimeLifecycle.start())
+    } catch (failure) {
+      leaveSession('error', asLoginError(failure, step))
+    }
+  }
+
+  /** Takes the stored session on trust, without a request; the first call shows whether its token still holds. */
+  async function restore(): Promise<void> {
+    const kind = resolveAuthAdapterKind()
+    const loaded = loadSession(kind)
+    currentAdapter.value = loaded.session || kind === 'app' ? kind : null
+    if (loaded.session) enterSession(loaded.session)
+    else leaveSession(loaded.error ? 'error' : 'anonymous', loaded.error)
+  }
+
+  function stopRealtime() {
+    try {
+      realtimeLifecycle.stop()
+    } catch (failure) {
+      error.value = new ApiError(0, 'REALTIME_STOP_FAILED', 'Realtime must stop before logout', failure)
+      throw error.value
+    }
+  }
+
+  /** Answers with the failure when the stored credential could not be removed. */
+  function endSession(kind: AuthAdapterKind): ApiError | null {
+    leaveSession('anonymous')
+    currentAdapter.value = null
+    return removeSession(kind)
+  }
+
+  /** May reject; the caller then falls back to `expireSession`. */
+  async function logout(): Promise<void> {
+    runLogoutHooks()
+    const kind = adapterKind()
+    stopRealtime()
+    try {
+      await authAdapterFor(kind).logout()
+    } finally {
+      const failure = endSession(kind)
+      if (failure) leaveSession('error', failure)
+    }
+  }
+
+  /** Ends the session on this device whatever the storage and the realtime client do. */
+  function expireSession(): void {
+    runLogoutHooks()
+    endSession(adapterKind())
+  }
+
+  /** Throws when the native app cannot store the change; the new user is shown all the same. */
+  function updateSessionUser(user: AuthUser): void {
+    if (status.value !== 'authenticated' || !session.value) return
+    session.value = { ...session.value, user }
+    saveSession(adapterKind(), session.value)
+    installCredentialProvider()
+  }
+
+  return { session, status, error, currentAdapter, login, restore, logout, expireSession, updateSessionUser }
+})

@@ -1,0 +1,99 @@
+/** Where a session waits between two starts. Each platform kind has a form of its own. */
+import { isRealMode } from '@/platform/config'
+import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
+import { isMockSession, type AuthAdapterKind } from '@/services/api/account/adapters'
+import {
+  clearAppCredential,
+  readAppCredential,
+  saveAppCredential,
+  storageApiError,
+  storageFailure,
+  throwIfFailed,
+} from '@/services/api/account/appCredential'
+import { isValidSession, type AuthSession } from '@/services/api/account/session'
+import type { ApiError } from '@/services/api/apiError'
+import { isRecord } from '@/utils/values'
+
+export interface LoadedSession {
+  session: AuthSession | null
+  /** Only the native app reports a record that it cannot read or use. */
+  error: ApiError | null
+}
+
+const BROWSER_KEY = 'mirt.auth.session'
+const WEAPP_KEY = 'mirt.auth.session.real.weapp'
+const WEAPP_RECORD_VERSION = 1
+/** Earlier versions kept the user's workspace here. */
+const LEGACY_WORKSPACE_KEY = 'mirt.workspace.v1'
+
+const NOBODY: LoadedSession = { session: null, error: null }
+
+function isLeftByDemoBuild(record: unknown): boolean {
+  return isRealMode() && isMockSession(record)
+}
+
+function discardInvalidAppCredential(): LoadedSession {
+  const cleared = clearAppCredential()
+  return { session: null, error: storageApiError(cleared.ok ? storageFailure('APP_STORAGE_INVALID_VALUE') : cleared) }
+}
+
+function loadAppSession(): LoadedSession {
+  const read = readAppCredential()
+  if (!read.ok) {
+    if (read.error.code === 'APP_STORAGE_INVALID_VALUE') return discardInvalidAppCredential()
+    return { session: null, error: storageApiError(read) }
+  }
+  if (read.value === null) return NOBODY
+  if (isLeftByDemoBuild(read.value)) {
+    clearAppCredential()
+    return NOBODY
+  }
+  const { accessToken, refreshToken, user } = read.value
+  const session = { accessToken, refreshToken, user }
+  return isValidSession(session) ? { session, error: null } : discardInvalidAppCredential()
+}
+
+function sessionOfWeappRecord(record: unknown): unknown {
+  const isCurrent = isRecord(record) && record.version === WEAPP_RECORD_VERSION && record.platform === 'weapp'
+  return isCurrent ? record.session : null
+}
+
+function loadOrRemove(key: string, sessionOf: (record: unknown) => unknown): LoadedSession {
+  const record = readStorage(key)
+  const session = sessionOf(record)
+  if (isValidSession(session) && !isLeftByDemoBuild(record)) return { session, error: null }
+  if (record !== null) removeStorage(key)
+  return NOBODY
+}
+
+/** The mini-program never trusts a session in the browser's form. */
+export function removeForeignSession(kind: AuthAdapterKind): void {
+  if (kind === 'weapp') removeStorage(BROWSER_KEY)
+}
+
+/** A stored value that is no usable session is removed on the way. */
+export function loadSession(kind: AuthAdapterKind): LoadedSession {
+  removeForeignSession(kind)
+  if (kind === 'app') return loadAppSession()
+  if (kind === 'weapp') return loadOrRemove(WEAPP_KEY, sessionOfWeappRecord)
+  return loadOrRemove(BROWSER_KEY, record => record)
+}
+
+/** Throws when the native app cannot keep the credential. */
+export function saveSession(kind: AuthAdapterKind, session: AuthSession): void {
+  if (kind === 'app') throwIfFailed(saveAppCredential(session))
+  else if (kind === 'weapp') writeStorage(WEAPP_KEY, { version: WEAPP_RECORD_VERSION, platform: 'weapp', session })
+  else writeStorage(BROWSER_KEY, session)
+}
+
+/** Answers with the failure when the native app's credential is still there. */
+export function removeSession(kind: AuthAdapterKind): ApiError | null {
+  removeStorage(LEGACY_WORKSPACE_KEY)
+  if (kind === 'app') {
+    const cleared = clearAppCredential()
+    return cleared.ok ? null : storageApiError(cleared)
+  }
+  if (kind === 'weapp') removeStorage(WEAPP_KEY)
+  removeStorage(BROWSER_KEY)
+  return null
+}
