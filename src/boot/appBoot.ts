@@ -2,11 +2,12 @@ import type { Pinia } from 'pinia'
 import type { App } from 'vue'
 import { confirmDialog, hideProgressDialog, showProgressDialog } from '@/components/dialog/dialogs'
 import { provideUpdateServices } from '@/platform/appUpdate'
-import { currentPlatform } from '@/platform/probes'
+import { currentPlatform, isH5Platform } from '@/platform/probes'
 import { resetTextZoom } from '@/platform/textZoom'
 import { installWebMends } from '@/platform/webMends'
 import { credentialHeaders } from '@/services/api/http'
 import { pinia } from '@/stores/pinia'
+import { useThemeStore } from '@/stores/theme'
 import { installAuthGates } from './authGates'
 import { installElementAt } from './elementAt'
 
@@ -14,6 +15,8 @@ import { installElementAt } from './elementAt'
 export function buildAppInstance(app: App, container: Pinia = pinia): { app: App } {
   app.use(container)
   if (currentPlatform() === 'app') app.mixin({ onReady: resetTextZoom })
+  // A phone gives each new page the status bar of the page table: black text, unreadable in the dark theme.
+  if (!isH5Platform()) app.mixin({ onReady: () => useThemeStore(container).apply() })
   installAuthGates(container)
   provideUpdateServices({ credentialHeaders, confirmDialog, showProgressDialog, hideProgressDialog })
   return { app }

@@ -6,7 +6,6 @@ import { setTransitionListener } from '@/platform/navigation'
 import { openPages } from '@/platform/pageStack'
 import { isAndroidApp, isH5Platform, isWeixinPlatform } from '@/platform/probes'
 import { awaitAuthInitialization } from '@/services/api/authGates'
-import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { useAuthStore } from '@/stores/auth'
 import { realtimeLifecycle } from '@/stores/auth/realtimeLifecycle'
 import { useFontSizeStore } from '@/stores/fontSize'
@@ -17,6 +16,7 @@ import { useThemeStore } from '@/stores/theme'
 import { attempt, ignore } from '@/utils/attempt'
 import { returnHomeForConsent, takeOverFromSplash } from './firstPage'
 import { createForegroundTracker } from './foregroundTracker'
+import { realtimeConnection } from './realtimeConnection'
 import { useWorkspaceSaver } from './workspaceSaver'
 
 /** The screen that the user came for loads first. */
@@ -24,8 +24,8 @@ const UPDATE_CHECK_DELAY_MS = 4000
 
 /** What the app does when it is launched, shown and hidden. */
 export function useAppLifecycle(): void {
-  realtimeLifecycle.start = () => realtimeClient.connect()
-  realtimeLifecycle.stop = () => realtimeClient.clear()
+  realtimeLifecycle.start = () => realtimeConnection.connect()
+  realtimeLifecycle.stop = () => realtimeConnection.clear()
 
   const auth = useAuthStore()
   const privacyPolicy = useIosPrivacyPolicyStore()
@@ -37,11 +37,11 @@ export function useAppLifecycle(): void {
   let stopFollowingSystemTheme = ignore
 
   const foreground = createForegroundTracker({
-    onForeground: () => realtimeClient.resume(),
+    onForeground: () => realtimeConnection.resume(),
     onBackground() {
       persistWorkspace()
       // A hidden browser tab keeps its socket; a phone takes it away from an app in the background.
-      if (!isH5Platform()) realtimeClient.suspend()
+      if (!isH5Platform()) realtimeConnection.suspend()
     },
   })
 
@@ -51,7 +51,7 @@ export function useAppLifecycle(): void {
   }
 
   function continueWithKnownAccount() {
-    if (auth.status === 'authenticated') attempt(() => realtimeClient.connect())
+    if (auth.status === 'authenticated') attempt(() => realtimeConnection.connect())
     // The launch hook may run before the first page exists.
     if (openPages().length > 0) void takeOverFromSplash()
     else setTimeout(takeOverFromSplash, 0)

@@ -1,0 +1,121 @@
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import { build } from 'esbuild'
+import type { BrowserContext, Frame, Page } from 'playwright-core'
+import { inProject } from '../../tools/project'
+import { openBrowser, type DeviceOptions } from './browser'
+import { existingBuild, TEST_ORIGIN } from './builds'
+import type { ShellSettings } from './nativeShell/types'
+import { beginApp, type OpenApp } from './openApps'
+import { initialStorage, storedForms, type StartOptions } from './session'
+
+export interface NativeOptions extends StartOptions, DeviceOptions {
+  os?: 'android' | 'ios'
+}
+
+export interface NativeApp extends OpenApp {
+  /** The shell, in which the app's logic runs: for screenshots and `evaluate`. What users see is in `view()`. */
+  page: Page
+  /** The web view of the page on top. Ask again after every page change. */
+  view(): Promise<Frame>
+  /** Waits until this page is on top and drawn, and gives its web view. */
+  waitForRoute(route: string): Promise<Frame>
+  route(): Promise<string | undefined>
+  /** What the app asked of the system, such as "toast 已复制", "openURL https://…" or "quit". */
+  calls(): Promise<string[]>
+  /** The storage as it is kept; pass it as `storage` to start the app a second time. */
+  storage(): Promise<Record<string, string>>
+  pressBack(): Promise<void>
+  hide(): Promise<void>
+  show(): Promise<void>
+  setColorScheme(scheme: 'light' | 'dark'): Promise<void>
+}
+
+// Served from the gateway's origin, so that the browser lets the shell call the gateway.
+const SHELL_URL = `${TEST_ORIGIN}/native-shell/`
+
+/** Runs the built native bundle: its logic and views are real, the shell around them is a stand-in in Chromium. */
+export async function openNative(options: NativeOptions = {}): Promise<NativeApp> {
+  const directory = existingBuild('native')
+  const { app, onClose } = await beginApp(options)
+  const { browser, context, page } = await openBrowser(app, { viewport: 'phone', ...options })
+  onClose(() => browser.close())
+
+  await serveShell(context, directory, {
+    os: options.os ?? 'android',
+    colorScheme: options.colorScheme ?? 'light',
+    storage: storedForms(initialStorage('native', app.gateway, options)),
+    route: options.route,
+  })
+  await page.goto(SHELL_URL)
+
+  async function view() {
+    const frame = await page.waitForFunction(() => {
+      const top = window.shell.topView()
+      return top?.contentDocument?.querySelector('#app *') && top
+    })
+    return (await frame.asElement()!.contentFrame())!
+  }
+
+  async function waitForRoute(route: string) {
+    await page.waitForFunction(wanted => {
+      const shown = window.shell.topView()?.contentWindow as { __PAGE_INFO__?: { route: string } } | undefined
+      return window.shell.route() === wanted && shown?.__PAGE_INFO__?.route === wanted
+    }, route)
+    return view()
+  }
+
+  await view().catch(failure => Promise.reject(new Error(`${failure.message}\n${app.errors.join('\n')}`)))
+  return {
+    ...app,
+    page,
+    view,
+    waitForRoute,
+    route: () => page.evaluate(() => window.shell.route()),
+    calls: () => page.evaluate(() => window.shell.calls),
+    storage: () => page.evaluate(() => Object.fromEntries(window.shell.storage)),
+    pressBack: () => page.evaluate(() => window.shell.pressBack()),
+    hide: () => page.evaluate(() => window.shell.hide()),
+    show: () => page.evaluate(() => window.shell.show()),
+    setColorScheme: scheme => page.evaluate(next => window.shell.setColorScheme(next), scheme),
+  }
+}
+
+async function serveShell(context: BrowserContext, directory: string, settings: ShellSettings) {
+  const script = await bundleShell()
+  await context.addInitScript(given => void (window.shellSettings = given), settings)
+
+  await context.route(`${SHELL_URL}**`, route => {
+    const file = route.request().url().slice(SHELL_URL.length).split('?')[0]
+    const html = (body: string) => route.fulfill({ contentType: 'text/html; charset=utf-8', body })
+
+    if (file === '') {
+      return html(`<!doctype html><meta name="viewport" content="width=device-width"><link rel="icon" href="data:,">
+        <body style="margin:0"><script src="shell.js"></script>`)
+    }
+    if (file === 'shell.js') return route.fulfill({ contentType: 'text/javascript', body: script })
+
+    const built = path.join(directory, file.replace(/^app\//, ''))
+    if (!file.endsWith('.html')) return route.fulfill({ path: built }).catch(() => route.fulfill({ status: 404 }))
+    const bridge = '<script>window.plus = parent.plusForView(frameElement.dataset.id)</script>'
+    return html(readFileSync(built, 'utf8').replace('<head>', `<head>${bridge}`))
+  })
+}
+
+async function bundleShell() {
+  const { outputFiles } = await build({
+    entryPoints: [inProject('test/harness/nativeShell/main.ts')],
+    bundle: true,
+    write: false,
+    format: 'iife',
+    logLevel: 'error',
+    alias: { vue: inProject('node_modules/@dcloudio/uni-app-vue/dist/vue.runtime.esm.prod.js') },
+    define: {
+      'process.env.NODE_ENV': '"production"',
+      'process.env.UNI_DEBUG': 'false',
+      __VUE_OPTIONS_API__: 'true',
+      __VUE_PROD_DEVTOOLS__: 'false',
+    },
+  })
+  return outputFiles[0].text
+}

@@ -1,0 +1,50 @@
+import { createRequire } from 'node:module'
+import { JSDOM } from 'jsdom'
+
+// WeChat's component engine and its template compiler ship without types: these are the parts we use.
+
+export interface EngineNode {
+  _vt?: { attrs: { name: string; value: unknown }[] }
+  triggerLifeTime(name: string): void
+  triggerPageLifeTime(name: string, args?: unknown[]): void
+}
+
+export type EngineElement = Element & { __wxElement: EngineNode }
+
+export interface Rendered<Instance> {
+  dom: HTMLElement
+  instance: Instance
+  _exparserNode: EngineNode
+}
+
+interface Components {
+  register(definition: object): string
+  behavior(definition: object): string
+  create<Instance>(id: string): Rendered<Instance>
+}
+
+interface Exparser {
+  Element: { pretendAttached(node: EngineNode): void; pretendDetached(node: EngineNode): void }
+  Event: {
+    create(type: string, detail: object, options: object): object
+    dispatchEvent(node: EngineNode, event: object): void
+  }
+}
+
+interface Compiler {
+  wxmlToJs(root: string, options: { maxBuffer: number }): string
+}
+
+// The engine draws into a global document, which must be there before it loads.
+const { window } = new JSDOM('<!doctype html><body></body>', { pretendToBeVisual: true })
+const { document, HTMLElement, Node } = window
+Object.assign(globalThis, { window, document, HTMLElement, Node })
+
+const require = createRequire(import.meta.url)
+// Loading the simulator registers the built-in components and a `wx` whose calls all succeed without effect.
+require('miniprogram-simulate')
+
+export const idleWx: object = Reflect.get(globalThis, 'wx')
+export const components: Components = require('j-component')
+export const exparser: Exparser = require('miniprogram-exparser')
+export const compiler: Compiler = require('miniprogram-compiler')

@@ -1,0 +1,43 @@
+import { openWeb } from '@test/harness/web'
+import { expect, it } from 'vitest'
+
+it('leads a newcomer to the sign-in page without calling any other host', async () => {
+  const app = await openWeb({ viewport: 'phone' })
+  await app.waitForRoute('pages-sub/login/account')
+  await expect.poll(() => app.page.title()).toBe('Velmora 登录')
+
+  // Left alone, the framework fetches a picture from its vendor three seconds after the start.
+  await app.page.waitForFunction(() => performance.now() > 4000)
+  expect(app.foreignRequests).toEqual([])
+})
+
+it('restores a stored session and connects to the gateway', async () => {
+  const app = await openWeb({ signedIn: true })
+  await app.waitForRoute('pages-sub/next/index')
+  await expect.poll(() => app.gateway.realtime.connectionCount).toBe(1)
+})
+
+const PLANTED = encodeURIComponent('<img id="planted" src="x" onerror="window.hasRun = true">')
+
+// While a page's script is late, the framework draws a placeholder, which is handed the query too.
+it.each([
+  { route: 'pages-sub/login/user-agreement', script: 'in time' },
+  { route: 'pages-sub/next/index', script: 'in time' },
+  { route: 'pages-sub/login/account', script: 'late' },
+])('does not turn the query of $route into markup when its script comes $script', async ({ route, script }) => {
+  const app = await openWeb({
+    route: `${route}?innerHTML=${PLANTED}`,
+    signedIn: route.includes('next'),
+    beforeStart: ({ page }) =>
+      script === 'late' &&
+      page.route('**/pages-sub-*.js', async request => {
+        await page.locator('.uni-async-loading').waitFor({ state: 'attached' })
+        await page.waitForFunction(() => [...document.images].every(image => image.complete))
+        await request.continue()
+      }),
+  })
+  await app.page.locator('uni-page-body > :not(.uni-async-loading)').first().waitFor({ state: 'attached' })
+
+  expect(await app.page.locator('#planted').count()).toBe(0)
+  expect(await app.page.evaluate(() => 'hasRun' in window)).toBe(false)
+})

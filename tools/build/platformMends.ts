@@ -1,0 +1,48 @@
+import type { Plugin } from 'vite'
+
+/**
+ * Three seconds after each start the framework fetches a shadow picture from its vendor's CDN: on the web through a
+ * style rule, in the mini-program through a preload. We draw no platform navigation bar, so nothing needs it.
+ */
+export function noVendorCalls(): Plugin {
+  return {
+    name: 'no-vendor-calls',
+    enforce: 'post',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (file.type === 'chunk') {
+            file.code = file.code.replace(/wx\.preloadAssets\(\{/g, '(()=>{})({')
+          } else if (/\.(css|wxss)$/.test(file.fileName)) {
+            file.source = String(file.source).replace(/url\(https:\/\/cdn\d*\.dcloud\.net\.cn[^)]*\)/g, 'none')
+          }
+        }
+      },
+    },
+  }
+}
+
+/**
+ * The mini-program wraps every component in an element of its own, which breaks flex layouts and swallows `class`
+ * and `style`. With a virtual host a component's root takes its place, as on the other platforms.
+ */
+export function weixinVirtualHosts(): Plugin {
+  const registration = /wx\.createComponent ?= ?([\w$]+)/
+  const withVirtualHost =
+    'wx.createComponent=c=>$1(Object.assign(c,{options:Object.assign({virtualHost:true},c.options)}))'
+
+  return {
+    name: 'weixin-virtual-hosts',
+    enforce: 'post',
+    apply: () => process.env.UNI_PLATFORM === 'mp-weixin',
+    generateBundle: {
+      order: 'post',
+      handler(_options, bundle) {
+        const runtime = Object.values(bundle).find(file => file.type === 'chunk' && registration.test(file.code))
+        if (runtime?.type !== 'chunk') return this.error('The framework no longer registers components as expected.')
+        runtime.code = runtime.code.replace(registration, withVirtualHost)
+      },
+    },
+  }
+}

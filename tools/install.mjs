@@ -1,0 +1,45 @@
+// Installs what is missing. Plain JavaScript, because it runs before there is anything to run TypeScript with.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { findChromium } from './chromium.mjs'
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
+
+const readJson = file => JSON.parse(readFileSync(file, 'utf8'))
+
+function run(command) {
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  return spawnSync(command, { shell: true, stdio: 'inherit', env }).status === 0
+}
+
+function fail(message) {
+  console.error(message)
+  process.exit(1)
+}
+
+function arePackagesInstalled() {
+  return Object.entries(readJson('package-lock.json').packages).every(([folder, { version, optional }]) => {
+    // Optional packages are those of other systems; the empty name is the project itself.
+    if (optional || folder === '') return true
+    const manifest = `${folder}/package.json`
+    return existsSync(manifest) && readJson(manifest).version === version
+  })
+}
+
+function installChromium() {
+  const canInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
+  if (!canInstall)
+    fail('The tests need Chromium: install it (Debian: sudo apt-get install chromium) or set CHROMIUM_PATH.')
+
+  console.log('Installing Chromium…')
+  // Without a Chinese font every text is a row of boxes, with other widths than users see.
+  const installed = run('apt-get update -qq && apt-get install -y -qq --no-install-recommends chromium fonts-noto-cjk')
+  if (!installed) fail('Chromium could not be installed: install it yourself or set CHROMIUM_PATH.')
+}
+
+if (!arePackagesInstalled()) {
+  console.log('Installing packages…')
+  if (!run('npm ci --include=dev --no-audit --no-fund')) fail('The packages could not be installed.')
+}
+if (process.argv.includes('--chromium') && !findChromium()) installChromium()

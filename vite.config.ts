@@ -1,0 +1,20 @@
+import uniModule from '@dcloudio/vite-plugin-uni'
+import { defineConfig } from 'vite'
+import { noVendorCalls, weixinVirtualHosts } from './tools/build/platformMends'
+import { webTwins } from './tools/build/webTwins'
+import { weixinPackages } from './tools/build/weixinPackages'
+
+// The plugin is CommonJS: imported from an ES module, its function sits one level down.
+const uni = (uniModule as unknown as { default: typeof uniModule }).default
+
+export default defineConfig({
+  plugins: [webTwins(), uni(), noVendorCalls(), weixinVirtualHosts(), weixinPackages()],
+  // The native Android engine is as old as Chrome 83.
+  build: { target: 'es2018' },
+  server: {
+    host: '127.0.0.1',
+    // Both are set by tools/dev.ts.
+    port: Number(process.env.MIRT_DEV_PORT) || undefined,
+    proxy: { '^/(velmoApi|zentrafol|ws-native)': { target: process.env.MIRT_DEV_GATEWAY, ws: true } },
+  },
+})
