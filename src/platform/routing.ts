@@ -5,6 +5,8 @@ import { currentPlatform, isH5Platform } from './probes'
 export const HomeRoute = 'pages/home/index'
 export const MainPagePath = '/pages-sub/next/index'
 export const LoginPagePath = '/pages/login/index'
+export const UserAgreementPath = '/pages-sub/login/user-agreement'
+export const PrivacyPolicyPath = '/pages-sub/login/privacy-policy'
 
 export const LoginRoutes: readonly string[] = [
   'pages/login/index',

@@ -1,0 +1,69 @@
+// @vitest-environment jsdom
+// The form for the mini-program and the native app. The web form is tried in a browser: test/web/kit.test.ts.
+import { flushPromises, mount } from '@vue/test-utils'
+import { describe, expect, it } from 'vitest'
+import { defineComponent, h, ref } from 'vue'
+import AppTextField from './AppTextField.vue'
+
+function mountField({ initial = '', keep = (text: string) => text, maxlength = 140 } = {}) {
+  const model = ref(initial)
+  const confirmed: string[] = []
+  const owner = defineComponent(
+    () => () =>
+      h(AppTextField, {
+        modelValue: model.value,
+        maxlength,
+        'onUpdate:modelValue': text => (model.value = keep(text)),
+        onConfirmed(text) {
+          confirmed.push(text)
+          model.value = ''
+        },
+      }),
+  )
+  const input = mount(owner).get('input').element
+
+  /** Every text that is handed to the platform's field, in order. Like the platform, it counts changes only. */
+  const handed = [initial]
+  Object.defineProperty(input, 'value', {
+    get: () => handed[handed.length - 1],
+    set: (text: string) => handed.push(text),
+  })
+
+  async function tell(type: string, value: string) {
+    input.dispatchEvent(new CustomEvent(type, { detail: { value } }))
+    await flushPromises()
+  }
+  return { model, confirmed, handed, input, tell }
+}
+
+describe('AppTextField outside the web', () => {
+  it('does not echo keystrokes, which would undo faster ones', async () => {
+    const { model, handed, tell } = mountField()
+    await tell('input', 'h')
+    await tell('input', 'he')
+    expect(model.value).toBe('he')
+    expect(handed).toEqual([''])
+  })
+
+  it('writes back what its owner kept, also when that did not change', async () => {
+    const { handed, tell } = mountField({ initial: '12', keep: text => text.replace(/\D/g, '') })
+    await tell('input', '12a')
+    expect(handed).toEqual(['12', '12a', '12'])
+  })
+
+  it('confirms the whole text while input events lag, and stays empty afterwards', async () => {
+    const { model, confirmed, handed, tell } = mountField()
+    await tell('input', 'h')
+    await tell('confirm', 'hello')
+    await tell('input', 'hello')
+    await tell('blur', 'hello')
+    expect(confirmed).toEqual(['hello'])
+    expect(model.value).toBe('')
+    expect(handed).toEqual(['', 'hello', ''])
+  })
+
+  it('does not let the platform cut a value that is over the limit', () => {
+    const { input } = mountField({ initial: 'x'.repeat(75), maxlength: 60 })
+    expect(input.getAttribute('maxlength')).toBe('75')
+  })
+})

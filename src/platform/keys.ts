@@ -1,0 +1,26 @@
+/** Key presses, which only the web reports. */
+import { ignore } from '@/utils/attempt'
+
+/** What shared code may know of a key event. */
+export interface KeyPress {
+  key: string
+  keyCode?: number
+  isComposing?: boolean
+  preventDefault(): void
+  stopPropagation(): void
+}
+
+/** Safari ends a composition before the key that ended it arrives; only this code gives that key away. */
+const COMPOSING_KEY_CODE = 229
+
+/** Whether the key belongs to an input method that is putting a word together. */
+export function isComposingKey(press: KeyPress): boolean {
+  return press.isComposing === true || press.keyCode === COMPOSING_KEY_CODE
+}
+
+/** Hears every key before the focused element does, and answers the release function. Silent outside the web. */
+export function onDocumentKey(listener: (press: KeyPress) => void): () => void {
+  if (typeof document === 'undefined' || !document?.addEventListener) return ignore
+  document.addEventListener('keydown', listener, true)
+  return () => document.removeEventListener('keydown', listener, true)
+}

@@ -1,0 +1,14 @@
+import { ignore } from '@/utils/attempt'
+import { isH5Platform } from './probes'
+
+/**
+ * Tells when the browser tab is hidden or shown again, and answers the function that ends this.
+ * Elsewhere it never calls back: the page's show and hide hooks tell it there.
+ */
+export function onPageVisibilityChange(callback: (isVisible: boolean) => void): () => void {
+  if (!isH5Platform() || typeof document === 'undefined' || !document.addEventListener) return ignore
+
+  const listener = () => callback(document.visibilityState !== 'hidden')
+  document.addEventListener('visibilitychange', listener)
+  return () => document.removeEventListener('visibilitychange', listener)
+}
