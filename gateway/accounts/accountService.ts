@@ -108,10 +108,11 @@ export function serveAccountService(routes: Routes, accounts: Accounts): void {
   })
 
   add('GET', 'userTask/startup', call => {
-    const account = accounts.authenticate(call)
-    if (call.query.get('taskId') !== '1' || rewarded.has(account.id)) throw new Declined('1006', '任务不可领取')
-    rewarded.add(account.id)
-    account.computingPower += BEGINNER_REWARD
+    // Declined, never 401: that would sign the new user out.
+    const user = accounts.userOfToken(call.headers.authorization ?? '')
+    if (!user || call.query.get('taskId') !== '1' || rewarded.has(user.id)) throw new Declined('1006', '任务不可领取')
+    rewarded.add(user.id)
+    accounts.byId(user.id).computingPower += BEGINNER_REWARD
   })
 
   add('GET', 'userWallet/myWallet', call => ({ computingPower: accounts.authenticate(call).computingPower, acorn: 0 }))

@@ -11,6 +11,21 @@ export function isNonBlankText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== ''
 }
 
+export function textOf(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined
+}
+
+export function filledText(value: unknown): string | undefined {
+  return typeof value === 'string' && value !== '' ? value : undefined
+}
+
+/** The items of a list that are objects; none when it is no list. */
+export function recordsIn<Item extends object>(list: readonly Item[] | null | undefined): Item[]
+export function recordsIn(list: unknown): UnknownRecord[]
+export function recordsIn(list: unknown): object[] {
+  return Array.isArray(list) ? list.filter(isRecord) : []
+}
+
 export function hasOwn(record: object, key: PropertyKey): boolean {
   return Object.prototype.hasOwnProperty.call(record, key)
 }

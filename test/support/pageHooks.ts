@@ -7,10 +7,10 @@ type Hook = (...args: never[]) => unknown
 const hooks = new Map<HookName, Set<Hook>>()
 
 function hookFor(name: HookName) {
-  return (hook: Hook): void => {
+  return (hook: Hook, target = getCurrentInstance()): void => {
     const named = hooks.get(name) ?? new Set()
     hooks.set(name, named.add(hook))
-    if (getCurrentInstance()) onUnmounted(() => named.delete(hook))
+    if (target) onUnmounted(() => named.delete(hook), target)
   }
 }
 

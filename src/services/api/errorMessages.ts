@@ -1,8 +1,8 @@
-import { isIosApp } from '@/platform/probes'
 import { isNonBlankText, ownValue } from '@/utils/values'
 import { GenericFailureMessage, RunErrorMessages, RunNotStartedMessages } from './errorTables'
 
 export * from './errorTables'
+export { adjustBalanceMessage, ApiErrorMessages } from './replyMessages'
 
 /** The message of a failed run. The server's own text shows only when it names no code and the caller allows it. */
 export function runErrorMessage(run: { error_code?: unknown; error?: unknown }, allowRunText = false): string {
@@ -14,10 +14,4 @@ export function runErrorMessage(run: { error_code?: unknown; error?: unknown }, 
     return notStarted && run.error === notStarted ? notStarted : stopped
   }
   return code === '' && allowRunText && isNonBlankText(run.error) ? run.error : GenericFailureMessage
-}
-
-/** The iOS app offers no top-up, so it must not ask for one. */
-export function adjustBalanceMessage(message: string, code?: string | null): string {
-  const isAboutBalance = code === 'insufficient_balance' || message === RunErrorMessages.insufficient_balance
-  return isAboutBalance && isIosApp() ? '算力余额不足。' : message
 }

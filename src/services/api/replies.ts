@@ -1,7 +1,7 @@
 /** How the body of a reply is read, and how a failed one becomes an `ApiError`. */
-import { isNonBlankText, isRecord, ownValue } from '@/utils/values'
+import { isNonBlankText, isRecord, ownValue, textOf } from '@/utils/values'
 import { ApiError } from './apiError'
-import { adjustBalanceMessage, ApiErrorMessages } from './errorMessages'
+import { adjustBalanceMessage, ApiErrorMessages } from './replyMessages'
 
 /** JSON where it is JSON; any other text is handed on as it came. */
 export function parseBody(body: unknown): unknown {
@@ -49,10 +49,6 @@ function firstMessage(list: unknown): string | undefined {
     .filter(isRecord)
     .map(entry => entry.message)
     .find(isNonBlankText)
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined
 }
 
 function readsAs(value: unknown, text: string): boolean {

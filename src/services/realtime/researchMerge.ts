@@ -1,4 +1,4 @@
-import { hasOwn, isRecord, type UnknownRecord } from '@/utils/values'
+import { filledText, hasOwn, isRecord, type UnknownRecord } from '@/utils/values'
 import { applyResearchOps, type ResearchOperation } from './researchOps'
 import { cleanCopy, firstPresent, mergeResearchValue, type ResearchValue } from './researchValue'
 
@@ -66,12 +66,11 @@ export function isResearchEventName(name: unknown): name is ResearchEventName {
 }
 
 function isEnvelope(event: unknown): event is Envelope {
-  const isFilledText = (value: unknown) => typeof value === 'string' && value !== ''
   return (
     isRecord(event) &&
     event.protocol === 2 &&
-    isFilledText(event.id) &&
-    isFilledText(event.cursor) &&
+    filledText(event.id) !== undefined &&
+    filledText(event.cursor) !== undefined &&
     (event.base_cursor === null || typeof event.base_cursor === 'string') &&
     ResearchKinds.some(kind => kind === event.kind) &&
     isResearchEventName(event.event)

@@ -77,10 +77,24 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
     state.assetReferences = copiesOf(left.assets)
   }
 
-  /** The new conversation has become the open session: what is still in the composer goes with it. */
-  function carryComposerIntoSession(): void {
+  function hasSavedComposer(sessionId: string): boolean {
+    const { workspace = [], assets = [] } = ownValue(state.referenceDrafts, sessionId) ?? {}
+    return Boolean(ownValue(state.drafts, sessionId)) || workspace.length + assets.length > 0
+  }
+
+  /**
+   * The new conversation is about to become this session, and what is still in the composer moves with it.
+   * After a lost reply the user may already have typed in that session: then each keeps its own.
+   */
+  function carryComposerIntoSession(sessionId: string): void {
     rememberComposer()
-    if (!state.drafts[NEW_CONVERSATION]) state.referenceDrafts[NEW_CONVERSATION] = { workspace: [], assets: [] }
+    if (!hasSavedComposer(sessionId)) {
+      state.drafts[sessionId] = state.draft
+      state.referenceDrafts[sessionId] = state.referenceDrafts[NEW_CONVERSATION]
+      state.drafts[NEW_CONVERSATION] = ''
+      state.referenceDrafts[NEW_CONVERSATION] = { workspace: [], assets: [] }
+    }
+    restoreComposer(sessionId)
   }
 
   return {

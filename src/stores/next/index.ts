@@ -72,7 +72,8 @@ export const useNextStore = defineStore('next', () => {
   const refresh = useRefresh({ ...context, ...records, ...live })
 
   // What the user does.
-  const switching = useSwitching({ ...context, ...records, ...live, ...composer, ...tabs, ...resources, ...saved })
+  const inHand = { ...composer, ...tabs, ...resources, ...saved }
+  const switching = useSwitching({ ...context, ...records, ...live, ...inHand, refreshAfterRun })
   const sending = useSending({ ...context, ...list, ...live, ...refresh, ...composer, ...saved })
   const resending = useResending({ ...context, openSession, refreshAfterRun, subscribeRun })
   const startUp = useStartUp({ ...context, ...list, ...refresh, ...saved, openSession, dispose })

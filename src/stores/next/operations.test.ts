@@ -1,4 +1,5 @@
 import { end, started } from '@gateway/conversation/script'
+import { platform } from '@test/support/fakePlatform'
 import { useNextRig, until } from '@test/support/nextStore'
 import { describe, expect, it } from 'vitest'
 
@@ -71,6 +72,47 @@ describe('cloning and forking', () => {
     await next.startSessionOperation('clone', undefined, sessionId)
     await until(() => next.operationNotice)
     expect(next.sessions).toHaveLength(2)
+  })
+
+  it('reports no failure for a copy that was finished before its request failed', async () => {
+    const { next, sessionId } = await withSession()
+    await until(() => gateway.realtime.channels.length > 0)
+    const reply = gateway.faults.hold(OPERATE)
+    const cloning = next.startSessionOperation('clone')
+    await until(() => next.session?.id !== sessionId)
+
+    const call = platform.uni.request.mock.calls.findIndex(([{ url }]) => url.endsWith('/operations'))
+    platform.uni.request.mock.results[call].value.abort()
+    await expect(cloning).resolves.toBeUndefined()
+    reply.release()
+  })
+
+  it('ends although the last event of its run went missing', async () => {
+    const { next } = await withSession()
+    gateway.conversation.pause()
+    await next.startSessionOperation('clone')
+    gateway.conversation.stepUntil('command_result')
+    await until(() => next.sessionOperation?.targetSessionId)
+
+    gateway.realtime.skipSeq(3)
+    gateway.conversation.resume()
+    await until(() => next.session?.title === '研究（副本）')
+  })
+
+  it('does not lead away a user who is opening another conversation', async () => {
+    const { next, sessionId } = await withSession()
+    const otherId = gateway.conversation.seedSession({ turns: ['白银'] })
+    gateway.conversation.pause()
+    await next.startSessionOperation('clone')
+    const snapshot = gateway.faults.hold(`GET sessions/${otherId}`)
+    const opening = next.openSession(otherId)
+    gateway.conversation.pushSnapshot(sessionId)
+    gateway.conversation.resume()
+    await until(() => next.operationNotice)
+
+    snapshot.release()
+    await opening
+    expect(next.session?.id).toBe(otherId)
   })
 
   it('is taken up again after a restart and after a broken connection', async () => {

@@ -75,22 +75,22 @@ export function useSessionOperations({ state, getters, api, realtime, openSessio
       update({ runId: reply.run_id, targetSessionId: reply.target_session_id ?? undefined })
       watchSessionOperation()
     } catch (error) {
-      // The reply was lost, but the session's channel has already told of the run, and it is being followed.
-      if (isStillOurs() && state.sessionOperation.runId) return
-      if (isStillOurs()) update({ state: 'failed', error: errorText(error) })
+      // The session's channel has told of the run, which may even be over by now. Told of a failure,
+      // the user would make a second copy.
+      if (!isStillOurs() || state.sessionOperation.runId) return
+      update({ state: 'failed', error: errorText(error) })
       throw error
     }
   }
 
-  /** Takes up a clone or fork that the snapshot shows as the session's current run. */
-  function followCurrentOperation(): void {
+  /** Takes up a clone or fork that the snapshot shows as the session's current run, as if it had started here. */
+  function resumeCurrentOperation(): void {
     const run = state.snapshot?.active_run
     const action = operationActionOf(run)
     const runId = getters.currentRunId.value
     if (!state.session || !run || !action || !runId) return
 
-    const { sessionGeneration, navigationGeneration, sessionOperation: followed } = state
-    if (followed?.runId === runId && followed.sessionGeneration === sessionGeneration) return
+    const { sessionGeneration, navigationGeneration } = state
     state.sessionOperation = {
       sessionId: state.session.id,
       action,
@@ -102,6 +102,15 @@ export function useSessionOperations({ state, getters, api, realtime, openSessio
       navigationGeneration,
     }
     watchSessionOperation()
+  }
+
+  /** Keeps the operation in step with a pushed snapshot. */
+  function followCurrentOperation(): void {
+    const followedRunId = state.sessionOperation?.runId
+    if (followedRunId === getters.currentRunId.value) return
+    // Its run is over. No gap gives away a lost last event, and the session would stay locked: replay the run.
+    if (getters.operationBusy.value) watchSessionOperation()
+    resumeCurrentOperation()
   }
 
   function watchSessionOperation(): void {
@@ -177,6 +186,7 @@ export function useSessionOperations({ state, getters, api, realtime, openSessio
 
   return {
     startSessionOperation,
+    resumeCurrentOperation,
     followCurrentOperation,
     watchSessionOperation,
     finishSessionOperation,

@@ -3,12 +3,11 @@
  * text, and as lists beside the text that the gateway resolves. These functions keep the two in step.
  */
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
-import { isRecord, ownValue } from '@/utils/values'
+import { filledText, isRecord, ownValue } from '@/utils/values'
 import { formatReferenceLink, parseCanonicalReferenceLinks } from './links/canonical'
 import { findReferenceLinks } from './links/find'
 import { isWorkspaceReference, referenceKey, withoutRepeats, type Reference } from './links/reference'
 import { AssetKindLabels } from './links/resourceUri'
-import { filledText } from './reducer/fields'
 
 export { formatReferenceLink, parseCanonicalReferenceLinks, type CanonicalLink } from './links/canonical'
 export { codeRanges, type TextRange } from './links/codeRanges'

@@ -7,9 +7,9 @@ import {
   type RunRecord,
   type TimelineBlock,
 } from '@/services/api/records/runs'
-import { ownValue, type UnknownRecord } from '@/utils/values'
+import { ownValue, recordsIn, type UnknownRecord } from '@/utils/values'
 import type { LiveRun } from './liveRun'
-import { assignFields, recordsIn } from './reducer/fields'
+import { assignFields } from './reducer/fields'
 import { pickNewerStage, reduceRunEvents } from './runReducer'
 
 /** What is held of a live run. A plain list is folded from its first event at every use, a `LiveRun` is not. */

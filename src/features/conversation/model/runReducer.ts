@@ -5,9 +5,10 @@
  * live run can be folded on from where it stood, however often a new snapshot replaces its base.
  */
 import { isTerminalRunStatus, type RunEvent, type RunRecord } from '@/services/api/records/runs'
+import { filledText, textOf } from '@/utils/values'
 import { foldCompaction } from './reducer/compaction'
 import { foldEnd, outcomeOf } from './reducer/ending'
-import { assignFields, elapsedMs, filledText, textOf } from './reducer/fields'
+import { assignFields, elapsedMs } from './reducer/fields'
 import { foldDelta, foldMessageEnd, foldMessageStart } from './reducer/messages'
 import { foldImages, foldTask } from './reducer/outputs'
 import { foldQuestion } from './reducer/questions'

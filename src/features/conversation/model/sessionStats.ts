@@ -7,8 +7,8 @@ import type {
   SessionTokens,
   StatsStatus,
 } from '@/services/api/records/runs'
-import { isRecord } from '@/utils/values'
-import { amountOf, assignFields, countOf, filledText, parseCounts, textOf } from './reducer/fields'
+import { filledText, isRecord, textOf } from '@/utils/values'
+import { amountOf, assignFields, countOf, parseCounts } from './reducer/fields'
 
 const MessageCounts = ['userMessages', 'assistantMessages', 'toolCalls', 'toolResults', 'totalMessages'] as const
 const TokenCounts = ['input', 'output', 'cacheRead', 'cacheWrite', 'total'] as const

@@ -96,6 +96,46 @@ describe('a live run', () => {
     await until(() => next.workspaceTabs[0]?.path === 'report.md')
   })
 
+  it('shows how it ended between the two reads of an opening conversation', async () => {
+    const { next, sessionId } = await startRun([started(), say('好的')])
+    next.newSession()
+    const snapshot = gateway.faults.holdBeforeActing('GET sessions/:id')
+    const page = gateway.faults.hold('GET sessions/:id/turns')
+    const opening = next.openSession(sessionId)
+    await page.arrived
+    gateway.conversation.stepUntil('completed')
+
+    page.release()
+    snapshot.release()
+    await opening
+    expect(lastRun(next).status).toBe('completed')
+  })
+
+  it('shows how it ended at the next refresh, when the reload after its end failed', async () => {
+    const { next, sessionId } = await startRun([started(), say('好的')])
+    realtimeClient.suspend()
+    gateway.conversation.stepUntil('completed')
+    gateway.faults.answer('GET sessions/:id/turns', 500)
+    await expect(next.refreshSession(sessionId)).rejects.toMatchObject({ status: 500 })
+
+    await next.refreshSession(sessionId)
+    expect(lastRun(next).status).toBe('completed')
+  })
+
+  it('shows how it ended, when a failed open of another session has cut the reload short', async () => {
+    const { next, sessionId } = await startRun([started(), say('好的')])
+    realtimeClient.suspend()
+    gateway.conversation.stepUntil('completed')
+    const page = gateway.faults.hold('GET sessions/:id/turns')
+    const refreshing = next.refreshSession(sessionId)
+    await page.arrived
+    await expect(next.openSession('gone')).rejects.toThrow()
+
+    page.release()
+    await refreshing
+    await until(() => lastRun(next).status === 'completed')
+  })
+
   it('goes on after another session failed to open', async () => {
     const { next } = await startRun([started(), say('好的')])
     await expect(next.openSession('gone')).rejects.toMatchObject({ status: 404 })

@@ -45,6 +45,45 @@ describe('sending', () => {
     expect(gateway.conversation.messages(sessionId)).toEqual(['黄金', '第一条'])
   })
 
+  it('moves what is typed during the first message into its session', async () => {
+    const next = await start()
+    next.setDraft('第一条')
+    const sending = next.send()
+    compose(next, '第二条')
+    await sending
+    expect(next).toMatchObject({ session: {}, draft: '第二条', workspaceReferences: [aFile()] })
+
+    next.newSession()
+    expect(next).toMatchObject({ draft: '', workspaceReferences: [] })
+  })
+
+  it('shows the message to a user who left and came back before it arrived', async () => {
+    const { next, sessionId } = await openSession()
+    gateway.conversation.pause()
+    const request = gateway.faults.holdBeforeActing(SEND)
+    const sending = next.send('原油')
+    await next.openSession(sessionId)
+    request.release()
+    await sending
+    await until(() => next.turns[1]?.messages[0].content === '原油')
+  })
+
+  it('does not let its slow reload take later turns away', async () => {
+    const { next, sessionId } = await openSession()
+    const page = gateway.faults.hold('GET sessions/:id/turns')
+    gateway.conversation.pause()
+    const sending = next.send('原油')
+    await page.arrived
+    gateway.conversation.sendFromElsewhere(sessionId, '白银')
+    gateway.conversation.resume()
+    await settle(next)
+    await next.refreshAfterRun(sessionId, next.generation)
+
+    page.release()
+    await sending
+    expect(next.turns.map(turn => turn.messages[0].content)).toEqual(['黄金', '原油', '白银'])
+  })
+
   it('leaves the composer out of a message about given assets', async () => {
     const { next } = await openSession()
     compose(next, '分析一下')
@@ -154,6 +193,19 @@ describe('an unconfirmed message', () => {
     await settle(next)
     expect(gateway.conversation.effects()).toHaveLength(1)
     expect(next).toMatchObject({ draft: '', workspaceReferences: [], turns: [{}] })
+  })
+
+  it('does not overwrite what was typed in the session that it has started after all', async () => {
+    const next = await start()
+    gateway.faults.loseReply('POST sessions/start')
+    await expect(next.send('比较两只ETF')).rejects.toThrow()
+    next.setDraft('另一件事')
+    await next.openSession(gateway.conversation.sessions()[0].id)
+    next.setDraft('追问')
+    next.newSession()
+
+    await next.retrySubmission()
+    expect(next).toMatchObject({ session: {}, draft: '追问', drafts: { new: '另一件事' } })
   })
 
   it('holds back any other message until it is dismissed', async () => {

@@ -3,6 +3,7 @@ import { errorText } from '@/services/api/errorText'
 import type { AssetReference } from '@/services/api/records/references'
 import type { DeliveryMode, SessionRecord } from '@/services/api/records/sessions'
 import { newRequestId } from '@/services/api/requestId'
+import { inBackground } from '../background'
 import type { StoreContext } from '../context'
 import { captureScope } from '../scope'
 import { NEW_CONVERSATION, type PendingSubmission } from '../types'
@@ -10,12 +11,13 @@ import { buildMessageConfig, countReferences, requireModel, requireReferenceLimi
 
 interface Needs extends StoreContext {
   clearSentMessage(submission: PendingSubmission): void
-  carryComposerIntoSession(): void
+  carryComposerIntoSession(sessionId: string): void
   putSessionFirst(session: SessionRecord): void
   subscribeSession(sessionId: string): void
   subscribeRun(runId: string, sessionId: string): void
   reloadSessionView(sessionId: string): Promise<unknown>
   refreshSession(sessionId: string): Promise<void>
+  refreshAfterRun(sessionId: string, generation: number): Promise<void>
   persistWorkspace(): void
   scheduleWorkspacePersistence(): void
 }
@@ -80,9 +82,9 @@ export function useSending(needs: Needs) {
 
   function followAcceptedMessage({ session, runId }: Acceptance): void {
     if (!state.session) {
+      needs.carryComposerIntoSession(session.id)
       state.session = session
       state.savedSessionId = null
-      needs.carryComposerIntoSession()
     }
     needs.subscribeSession(session.id)
     if (!runId) return
@@ -107,7 +109,8 @@ export function useSending(needs: Needs) {
       needs.putSessionFirst(accepted.session)
       if (scope.sameVisit()) followAcceptedMessage(accepted)
       needs.persistWorkspace()
-      if (!scope.sameVisit()) return
+      // The user may have left and come back, to turns that were loaded before the message arrived.
+      if (!scope.sameVisit()) return inBackground(needs.refreshAfterRun(accepted.session.id, scope.generation))
 
       await needs.reloadSessionView(accepted.session.id)
       if (scope.sameVisit()) needs.scheduleWorkspacePersistence()

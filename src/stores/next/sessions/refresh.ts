@@ -2,7 +2,7 @@ import { errorText } from '@/services/api/errorText'
 import type { SessionSnapshot, TurnsPage } from '@/services/api/records/sessions'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
-import { captureScope } from '../scope'
+import { captureScope, type Scope } from '../scope'
 import { hasMovedToAnotherPath, needsRefreshAfterRun } from './snapshotRules'
 import type { FetchMark, SessionView } from './snapshots'
 
@@ -28,14 +28,29 @@ interface SharedReload {
 export function useRefresh(needs: Needs) {
   const { state, getters, api, realtime } = needs
   let sharedReload: SharedReload | null = null
+  let reloadsStarted = 0
+  let newestInstalled = 0
+  /** A reload that has not been made up for. The snapshot may have moved on, so it no longer tells that one is due. */
+  let failedReload: { scope: Scope; order: number } | null = null
+
+  function isReloadOwed(): boolean {
+    return failedReload !== null && failedReload.order > newestInstalled && failedReload.scope.sameSession()
+  }
 
   /** Loads the snapshot and the newest turns again. False when the user or the path has moved on meanwhile. */
   async function reloadSessionView(sessionId: string): Promise<boolean> {
     const scope = captureScope(state)
     const mark = needs.markFetch()
-    const { snapshot, page } = await needs.loadSessionView(sessionId)
+    const order = ++reloadsStarted
+    const { snapshot, page } = await needs.loadSessionView(sessionId).catch(error => {
+      if (order > (failedReload?.order ?? 0)) failedReload = { scope, order }
+      throw error
+    })
     if (!scope.samePath()) return false
+    // Laid over a later reload, a slow one would take the newest turns away again.
+    if (order < newestInstalled) return true
 
+    newestInstalled = order
     needs.installTurnsPage(page, sessionId)
     needs.installSnapshot(snapshot, mark)
     needs.subscribeCurrentRun()
@@ -80,7 +95,8 @@ export function useRefresh(needs: Needs) {
     if (session?.id !== sessionId || !scope.samePath()) return
 
     const before = { session, runId: getters.currentRunId.value, status: state.snapshot?.active_run?.status }
-    const areTurnsOutdated = needsRefreshAfterRun(before, snapshot) || hasMovedToAnotherPath(session, snapshot.session)
+    const areTurnsOutdated =
+      isReloadOwed() || needsRefreshAfterRun(before, snapshot) || hasMovedToAnotherPath(session, snapshot.session)
     needs.installSnapshot(snapshot, mark)
     needs.subscribeCurrentRun()
     if (areTurnsOutdated) await refreshAfterRun(sessionId, scope.generation)

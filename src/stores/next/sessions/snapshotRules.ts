@@ -1,5 +1,5 @@
 import { isTerminalRunStatus, runIdOf, type RunRecord } from '@/services/api/records/runs'
-import type { SessionRecord, SessionSnapshot } from '@/services/api/records/sessions'
+import type { SessionRecord, SessionSnapshot, TurnsPage } from '@/services/api/records/sessions'
 import type { SessionOperationAction } from '../types'
 
 /** What was on screen before a newer snapshot came. */
@@ -9,15 +9,25 @@ export interface ShownRun {
   status: string | undefined
 }
 
+function activeRunIdOf({ session, active_run: activeRun }: SessionSnapshot): string {
+  return session.active_run_id ?? runIdOf(activeRun)
+}
+
 /** Whether a newer snapshot means that the run changed or ended, so that the turns are out of date. */
-export function needsRefreshAfterRun(before: ShownRun, { session, active_run: activeRun }: SessionSnapshot): boolean {
+export function needsRefreshAfterRun(before: ShownRun, snapshot: SessionSnapshot): boolean {
+  const { session, active_run: activeRun } = snapshot
   const completions = (record: SessionRecord | null) => record?.activity?.completion_seq ?? 0
   if (completions(session) > completions(before.session)) return true
   if (!before.runId) return false
 
-  const runId = session.active_run_id ?? (activeRun && runIdOf(activeRun))
   const hasJustEnded = isTerminalRunStatus(activeRun?.status) && !isTerminalRunStatus(before.status)
-  return runId !== before.runId || hasJustEnded
+  return activeRunIdOf(snapshot) !== before.runId || hasJustEnded
+}
+
+/** The page shows a run as going on that the snapshot knows nothing of: it ended between the two reads. */
+export function lagsBehind({ turns }: TurnsPage, snapshot: SessionSnapshot): boolean {
+  const newestRuns = turns[turns.length - 1]?.runs ?? []
+  return newestRuns.some(run => !isTerminalRunStatus(run.status) && runIdOf(run) !== activeRunIdOf(snapshot))
 }
 
 export function hasMovedToAnotherPath(before: SessionRecord, after: SessionRecord): boolean {

@@ -5,6 +5,7 @@ import type { AnswerCache } from '../questions/answerCache'
 import { reconcileUserInputs, type FetchAge } from '../questions/reconcile'
 import { userInputScope } from '../questions/userInputs'
 import { isSamePath, pathOf } from '../scope'
+import { lagsBehind } from './snapshotRules'
 
 const VIEW_TRIES = 3
 
@@ -33,9 +34,12 @@ export function useSnapshots({ state, api, answerCache, revealPendingResource, r
   /** The snapshot and the newest turns, of one and the same conversation path. */
   async function loadSessionView(sessionId: string): Promise<SessionView> {
     for (let tries = 0; tries < VIEW_TRIES; tries += 1) {
-      const [snapshot, page] = await Promise.all([api.sessions.snapshot(sessionId), api.sessions.turns(sessionId)])
-      const { session } = snapshot
-      if (session?.id === sessionId && session.path_revision === page.path_revision) return { snapshot, page }
+      const [snapshot, firstRead] = await Promise.all([api.sessions.snapshot(sessionId), api.sessions.turns(sessionId)])
+      if (snapshot.session?.id !== sessionId) continue
+
+      // No later snapshot would tell of that end again, and the run would show as running for good.
+      const page = lagsBehind(firstRead, snapshot) ? await api.sessions.turns(sessionId) : firstRead
+      if (snapshot.session.path_revision === page.path_revision) return { snapshot, page }
     }
     throw new Error('会话路径正在变化，请稍后重试。')
   }

@@ -18,7 +18,8 @@ interface Needs extends StoreContext {
   releaseSessionSubscription(): void
   subscribeCurrentRun(): void
   releaseRunSubscriptions(): void
-  followCurrentOperation(): void
+  resumeCurrentOperation(): void
+  refreshAfterRun(sessionId: string, generation: number): Promise<void>
   scheduleWorkspacePersistence(): void
 }
 
@@ -58,12 +59,12 @@ export function useSwitching(needs: Needs) {
     inBackground(needs.loadSessionResources(sessionId))
 
     needs.subscribeSession(sessionId)
-    needs.followCurrentOperation()
+    needs.resumeCurrentOperation()
     needs.subscribeCurrentRun()
     inBackground(needs.markSessionRead())
   }
 
-  /** The listeners of the session on screen stopped when the other was asked for; without new ones it would freeze. */
+  /** The listeners and reloads of the session on screen stopped when the other was asked for: it would freeze. */
   function returnToStayingSession(): void {
     const sessionId = state.session?.id
     if (!sessionId) return
@@ -71,6 +72,7 @@ export function useSwitching(needs: Needs) {
     needs.restoreWorkbench(sessionId)
     needs.subscribeSession(sessionId)
     needs.subscribeCurrentRun()
+    inBackground(needs.refreshAfterRun(sessionId, state.generation))
   }
 
   async function openSession(sessionId: string): Promise<void> {

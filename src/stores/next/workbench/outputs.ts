@@ -1,7 +1,7 @@
 /** The door for a run's outputs: what an event or a resource list announces becomes typed here, or is dropped. */
 
 import type { ResearchKind } from '@/services/realtime/researchMerge'
-import { isRecord, type UnknownRecord } from '@/utils/values'
+import { filledText, isRecord, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
 import { isRelativePath } from './paths'
 import { isResearchRunKind, isTuningKind, ownerFieldOf, ownerKindOf } from './researchKinds'
 import type { CodeType, ResearchTabKind } from './types'
@@ -48,20 +48,8 @@ export interface OwnerlessRun {
   id: string
 }
 
-export function filledText(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined
-}
-
-function anyText(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined
-}
-
 function anyNumber(value: unknown): number | undefined {
   return typeof value === 'number' ? value : undefined
-}
-
-export function recordsIn(list: unknown): UnknownRecord[] {
-  return Array.isArray(list) ? list.filter(isRecord) : []
 }
 
 export function isDraftKind(kind: unknown): kind is 'factor_draft' | 'strategy_draft' {
@@ -93,7 +81,7 @@ export function announcementsOf(data: UnknownRecord, runId: string, sessionId: s
     const subject = announcements[announcements.length - 1]
     subject.resource = {
       ...subject.resource,
-      content: anyText(data.content) ?? subject.resource.content,
+      content: textOf(data.content) ?? subject.resource.content,
       etag: filledText(data.etag) ?? subject.resource.etag,
     }
   }
@@ -137,14 +125,14 @@ function savedFormOf(asset: UnknownRecord): UnknownRecord {
 }
 
 export function ownerlessRunOf(resource: UnknownRecord): OwnerlessRun | null {
-  const kind = anyText(resource.kind) ?? ''
+  const kind = textOf(resource.kind) ?? ''
   const id = filledText(resource.id)
   return id && isResearchRunKind(kind) && !filledText(resource[ownerFieldOf(kind)]) ? { kind, id } : null
 }
 
 /** Runs, tunings and a factor's file are shown in the tab of their factor or strategy. */
 function asDocument(resource: UnknownRecord): UnknownRecord {
-  const kind = anyText(resource.kind) ?? ''
+  const kind = textOf(resource.kind) ?? ''
   if (isResearchRunKind(kind)) {
     const view = isTuningKind(kind)
       ? { tuning_id: resource.id, view_tab: 'tuning' }
@@ -165,7 +153,7 @@ function targetOf(resource: UnknownRecord): ResearchTarget | undefined {
 export function readOutput(announced: UnknownRecord): Output | null {
   if (!filledText(announced.id)) return null
   const resource = asDocument(announced)
-  const kind = anyText(resource.kind) ?? ''
+  const kind = textOf(resource.kind) ?? ''
   const id = filledText(resource.id)
   const isFile = kind === 'file'
   if (!id || (!isFile && !DOCUMENT_KINDS.includes(kind))) return null
@@ -182,7 +170,7 @@ export function readOutput(announced: UnknownRecord): Output | null {
     draftId: filledText(resource.draft_id) ?? (isDraft ? id : undefined),
     path: isFile ? (path ?? id) : path,
     title: filledText(resource.title),
-    content: anyText(resource.content),
+    content: textOf(resource.content),
     etag: filledText(resource.etag),
     sourceRunId: filledText(resource.source_run_id),
     sourceSessionId: filledText(resource.source_session_id),

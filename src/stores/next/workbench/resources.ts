@@ -1,16 +1,7 @@
 import type { SessionResourcesReply } from '@/services/api/records/sessions'
-import { hasOwn, type UnknownRecord } from '@/utils/values'
+import { filledText, hasOwn, recordsIn, type UnknownRecord } from '@/utils/values'
 import { captureScope, type Scope } from '../scope'
-import {
-  announcementsOf,
-  draftIdsOf,
-  filledText,
-  isDraftKind,
-  ownerlessRunOf,
-  readOutput,
-  recordsIn,
-  type Output,
-} from './outputs'
+import { announcementsOf, draftIdsOf, isDraftKind, ownerlessRunOf, readOutput, type Output } from './outputs'
 import { isJsonFile, requestFields, tabIdOf, tabOfOutput } from './outputTab'
 import { fetchOwnership, type Ownership, type ResearchDetailApi } from './owners'
 import { ownerFieldOf } from './researchKinds'

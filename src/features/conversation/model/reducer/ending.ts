@@ -1,7 +1,8 @@
 /** The terminal event: what becomes of unfinished blocks, and what the record says about the outcome. */
 import { runErrorMessage } from '@/services/api/errorMessages'
 import type { RunEvent, RunRecord, TimelineBlock } from '@/services/api/records/runs'
-import { elapsedMs, filledText, textOf } from './fields'
+import { filledText, textOf } from '@/utils/values'
+import { elapsedMs } from './fields'
 import type { NumberedEvent, RunFold } from './runFold'
 import { changesWorkspace } from './tools'
 

@@ -1,13 +1,5 @@
 /** Reading the fields of events, where a malformed value counts as absent, and writing those of records. */
-import { isRecord, type UnknownRecord } from '@/utils/values'
-
-export function textOf(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined
-}
-
-export function filledText(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined
-}
+import { filledText, isRecord, type UnknownRecord } from '@/utils/values'
 
 export function booleanOf(value: unknown): boolean | undefined {
   return typeof value === 'boolean' ? value : undefined
@@ -43,11 +35,6 @@ export function parseCounts<Name extends string>(
 
 export function recordOrEmpty(value: unknown): UnknownRecord {
   return isRecord(value) ? value : {}
-}
-
-/** The items of a stored list that are objects. */
-export function recordsIn<Item>(list: readonly Item[] | null | undefined): Item[] {
-  return Array.isArray(list) ? (list.filter(isRecord) as Item[]) : []
 }
 
 /** Milliseconds since the epoch, or NaN. */

@@ -1,7 +1,7 @@
 /** The assistant's messages: their streamed text and thinking, and the finished blocks that replace it. */
 import type { TimelineBlock } from '@/services/api/records/runs'
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { assignFields, elapsedMs, filledText, idOf, textOf } from './fields'
+import { filledText, isRecord, textOf, type UnknownRecord } from '@/utils/values'
+import { assignFields, elapsedMs, idOf } from './fields'
 import type { NumberedEvent, RunFold } from './runFold'
 import type { TextKind } from './timeline'
 

@@ -1,6 +1,7 @@
 /** Research tasks and the images that tools return. */
 import type { TimelineBlock } from '@/services/api/records/runs'
-import { assignFields, filledText, idOf, recordOrEmpty } from './fields'
+import { filledText } from '@/utils/values'
+import { assignFields, idOf, recordOrEmpty } from './fields'
 import type { NumberedEvent, RunFold } from './runFold'
 
 export function foldTask({ timeline }: RunFold, event: NumberedEvent): void {

@@ -1,5 +1,6 @@
 import type { TimelineBlock } from '@/services/api/records/runs'
-import { elapsedMs, textOf, withFields } from './fields'
+import { textOf } from '@/utils/values'
+import { elapsedMs, withFields } from './fields'
 
 /** The place of one block. The block in it is replaced at every change, so blocks handed out earlier stay as they were. */
 export interface Slot {

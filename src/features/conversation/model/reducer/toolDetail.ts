@@ -1,6 +1,6 @@
 import type { ToolDetail, ToolDetailKind } from '@/services/api/records/runs'
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { countOf, recordOrEmpty, textOf } from './fields'
+import { isRecord, textOf, type UnknownRecord } from '@/utils/values'
+import { countOf, recordOrEmpty } from './fields'
 
 export const FetchErrorCodes: readonly string[] = [
   'fetch_failed',

@@ -10,10 +10,10 @@ import type {
   RunUsage,
   StatsPhase,
 } from '@/services/api/records/runs'
-import { isRecord } from '@/utils/values'
+import { isRecord, textOf } from '@/utils/values'
 import { NoStatsProgress, advanceStats, summarizeStatsProgress, type StatsProgress } from '../sessionStats'
 import { NoUsage, accumulateUsage, addSummaryUsage, parseSummaryUsage, usageOfTokens } from '../runUsage'
-import { assignFields, recordOrEmpty, textOf } from './fields'
+import { assignFields, recordOrEmpty } from './fields'
 
 export interface UsageTally {
   /** The sum of the model's reports, once there was one. */

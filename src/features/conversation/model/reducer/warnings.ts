@@ -1,5 +1,5 @@
 import type { RunRecord, RunWarning } from '@/services/api/records/runs'
-import { filledText, recordsIn } from './fields'
+import { filledText, recordsIn } from '@/utils/values'
 import type { NumberedEvent, RunFold } from './runFold'
 
 const UnarchivedFilesMessage = '本轮在工作区根目录产生了未归档文件，请移入任务目录'

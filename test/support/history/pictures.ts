@@ -1,0 +1,46 @@
+/** States as a user would describe them: without ids and times. */
+import type { Gateway } from '@gateway/index'
+import type { SessionSnapshot, TurnRecord } from '@/services/api/records/sessions'
+import type { NextStore } from '@/stores/next'
+
+function pictureOfTurn({ messages, runs }: TurnRecord) {
+  return {
+    asked: messages.filter(message => message.role === 'user').map(message => message.content),
+    runs: runs.map(({ status, error_code, final_message_id, timeline = [] }) => ({
+      status,
+      errorCode: error_code || null,
+      isBusy: timeline.some(block => block.status === 'running'),
+      answer: timeline
+        .filter(block => block.kind === 'text' && (status === 'failed' || block.message_id === final_message_id))
+        // Links in an answer carry ids.
+        .map(block => block.content?.replace(/[0-9a-f]{24}/g, 'id')),
+    })),
+  }
+}
+
+function pictureOf(turns: TurnRecord[], snapshot: SessionSnapshot | null) {
+  return {
+    turns: turns.map(pictureOfTurn),
+    isRunning: Boolean(snapshot?.session.active_run_id),
+    isBlocked: snapshot?.user_inputs?.blocked,
+    queued: snapshot?.queue?.messages.map(message => message.text),
+  }
+}
+
+export function shownConversation(next: NextStore) {
+  return pictureOf(next.shownTurns, next.snapshot)
+}
+
+export function storedConversation({ conversation }: Gateway, sessionId: string) {
+  return pictureOf(conversation.turns(sessionId), conversation.snapshot(sessionId))
+}
+
+/** What the gateway did for a user, sorted. Whether a message had to queue is a matter of timing. */
+export function effectsFor({ conversation }: Gateway, userId: number): string[] {
+  const titles = new Map(conversation.sessions(userId).map(session => [session.id, session.title]))
+  return conversation
+    .effects()
+    .filter(effect => titles.has(effect.sessionId))
+    .map(({ kind, sessionId, text = '' }) => `${titles.get(sessionId)} ${kind === 'queue' ? 'send' : kind} ${text}`)
+    .sort()
+}

@@ -1,0 +1,327 @@
+/** A user who carries out intentions through the store, and repeats what the screen says has failed. */
+import { isDeepStrictEqual } from 'node:util'
+import { expect } from 'vitest'
+import { ApiError } from '@/services/api/apiError'
+import { runLogoutHooks } from '@/stores/auth/logoutHooks'
+import type { NextStore } from '@/stores/next'
+import { lendCredential } from '../gateway'
+import type { useNextRig } from '../nextStore'
+import type { Intention, Place, SendIntention } from './intentions'
+import { effectsFor, shownConversation, storedConversation } from './pictures'
+import type { Interruption, World } from './world'
+
+type Rig = ReturnType<typeof useNextRig>
+type Outcome = 'done' | 'failed' | Interruption
+
+/** Only a store that is stuck takes this long, also on a loaded machine. */
+const PATIENCE_MS = 30_000
+
+/** A call may fail on the way, and a path may move under a load. Any other error is a fault of the app. */
+function asFailure(error: Error): 'failed' {
+  if (error instanceof ApiError || error.message.startsWith('会话路径正在变化')) return 'failed'
+  throw error
+}
+
+export class User {
+  private next!: NextStore
+  /** What the user has typed and closed. A sign-out forgets both, so they are done again after it. */
+  private readonly drafts = new Map<Place, string>()
+  private closedFilePlace: string | undefined
+  private signOuts = 0
+
+  constructor(
+    private readonly rig: Rig,
+    private readonly world: World,
+    private readonly id: number,
+    private readonly otherId: number,
+  ) {}
+
+  /** Plays the intentions and returns what there is to see in the end. */
+  async live(intentions: Intention[]) {
+    await this.launch()
+    for (const intention of intentions) {
+      this.world.diary.push(`> ${JSON.stringify(intention)}`)
+      await this.carryOut(intention)
+    }
+    this.world.diary.push('> the end')
+    this.world.calmDown()
+    const picture = await this.lookAround()
+    runLogoutHooks()
+    return picture
+  }
+
+  private async carryOut(intention: Intention): Promise<void> {
+    switch (intention.kind) {
+      case 'send':
+        return this.send(intention)
+      case 'type':
+        return this.type(intention.place, intention.text)
+      case 'visit':
+        return this.at(intention.place)
+      case 'read':
+        return this.readToTheEnd(intention.place)
+      case 'resend':
+        return this.resend(intention.place, intention.turn, intention.editedText)
+      case 'copy':
+        return this.copy(intention.place, intention.title, intention.throughTurn)
+      case 'close-file':
+        return this.closeFile(intention.place)
+    }
+  }
+
+  // Waiting.
+
+  private async repeatUntil(isDone: () => boolean | Promise<boolean>, complain?: () => void): Promise<void> {
+    const deadline = Date.now() + PATIENCE_MS
+    while (!(await isDone())) {
+      if (Date.now() > deadline) {
+        complain?.()
+        throw new Error(`Never came true: ${isDone}`)
+      }
+      await this.world.tick()
+    }
+  }
+
+  private async outcomeOf(action: Promise<unknown>): Promise<Outcome> {
+    let isSettled = false
+    const outcome = action.then(() => 'done' as const, asFailure).finally(() => (isSettled = true))
+    await Promise.all([outcome, this.repeatUntil(() => isSettled)])
+    return outcome
+  }
+
+  private insist(action: () => Promise<unknown>): Promise<void> {
+    return this.repeatUntil(async () => (await this.outcomeOf(action())) === 'done')
+  }
+
+  /** Waits for a request that changes something. A restart or another user may cut in. */
+  private async request(action: Promise<unknown>): Promise<Outcome> {
+    const interruption = this.world.drawInterruption()
+    if (!interruption) return this.outcomeOf(action)
+
+    const abandoned = action.catch(() => undefined)
+    for (let tick = 0; tick < interruption.afterTicks; tick += 1) await this.world.tick()
+    await (interruption.kind === 'restart' ? this.restart(abandoned) : this.lendTheDevice(abandoned))
+    return interruption.kind
+  }
+
+  // Coming and going.
+
+  private launch(): Promise<void> {
+    this.next = this.rig.launch(this.id)
+    return this.insist(() => this.next.initialize(String(this.id)))
+  }
+
+  private async restart(abandoned: Promise<unknown>): Promise<void> {
+    // As the app does when it goes to the background.
+    this.next.persistWorkspace()
+    await this.launch()
+    await this.outcomeOf(abandoned)
+  }
+
+  private signIn(userId: number): Promise<void> {
+    runLogoutHooks()
+    this.signOuts += 1
+    lendCredential(this.rig.gateway, userId)
+    return this.insist(() => this.next.initialize(String(userId)))
+  }
+
+  private async lendTheDevice(abandoned: Promise<unknown>): Promise<void> {
+    await this.signIn(this.otherId)
+    await this.outcomeOf(abandoned)
+    const { sessions, session, shownTurns, draft, tabs, pendingSubmissions, sessionOperation, busy } = this.next
+    const ownIds = this.rig.gateway.conversation.sessions(this.otherId).map(({ id }) => id)
+    expect(sessions.map(({ id }) => id)).toEqual(ownIds)
+    expect({ session, shownTurns, draft, tabs, pendingSubmissions, sessionOperation, busy }).toEqual({
+      session: null,
+      shownTurns: [],
+      draft: '',
+      tabs: [],
+      pendingSubmissions: {},
+      sessionOperation: null,
+      busy: false,
+    })
+
+    await this.signIn(this.id)
+    for (const [place, text] of this.drafts) await this.type(place, text)
+    if (this.closedFilePlace) await this.closeFile(this.closedFilePlace)
+  }
+
+  private sessionIdOf(place: Place): string | undefined {
+    return this.rig.gateway.conversation.sessions(this.id).find(session => session.title === place)?.id
+  }
+
+  private isAt(place: Place): boolean {
+    return this.next.session?.id === this.sessionIdOf(place) && !this.next.loading
+  }
+
+  private async open(place: Place): Promise<void> {
+    if (place === null) this.next.newSession()
+    else await this.outcomeOf(this.next.openSession(this.sessionIdOf(place)!))
+  }
+
+  /** Stays in a conversation until `isReady`, and then acts in that very moment. */
+  private async at(place: Place, isReady = () => true, act = () => {}, complain?: () => void): Promise<void> {
+    await this.repeatUntil(async () => {
+      if (!this.isAt(place)) await this.open(place)
+      if (!this.isAt(place)) return false
+      if (isReady()) {
+        act()
+        return true
+      }
+      await this.attend()
+      return false
+    }, complain)
+  }
+
+  /** Does what the screen asks for. Nothing else may be needed to bring it up to date. */
+  private async attend(): Promise<void> {
+    const { next, world } = this
+    const question = next.currentUserInputs?.requests.find(({ status }) => status === 'pending')
+    if (question) {
+      const choices = question.questions.map(({ id, options }) => [id, { selected_option_ids: [options[1].id] }])
+      await this.request(next.answer(question.id, question.version, Object.fromEntries(choices)))
+    } else if (next.sessionOperation?.state === 'unavailable') {
+      next.watchSessionOperation()
+    } else if (world.hasFailedRead) {
+      world.hasFailedRead = false
+      await this.outcomeOf(next.refreshVisibleState())
+    }
+  }
+
+  // The intentions.
+
+  private type(place: Place, text: string): Promise<void> {
+    this.drafts.set(place, text)
+    return this.at(place, undefined, () => this.next.setDraft(text))
+  }
+
+  /** Until the conversation has come to rest and the screen shows just what the gateway holds. */
+  private readToTheEnd(place: string): Promise<void> {
+    const stored = () => storedConversation(this.rig.gateway, this.sessionIdOf(place)!)
+    const isAtRest = () => {
+      if (this.next.running || this.next.operationBusy) return false
+      const truth = stored()
+      return !truth.isRunning && isDeepStrictEqual(shownConversation(this.next), truth)
+    }
+    return this.at(place, isAtRest, undefined, () => expect(shownConversation(this.next)).toEqual(stored()))
+  }
+
+  /** Presses a button of the composer or of a message as soon as it is enabled. */
+  private async press(place: Place, button: () => Promise<unknown>): Promise<Outcome> {
+    let action!: Promise<unknown>
+    const isEnabled = () => !this.next.busy && !this.next.operationBusy && !this.next.userInputNeedsAnswer
+    await this.at(place, isEnabled, () => (action = button()))
+    return this.request(action)
+  }
+
+  private countEffects(): number {
+    return effectsFor(this.rig.gateway, this.id).filter(effect => !effect.includes(' answer ')).length
+  }
+
+  private async send({ place, text, nextDraft, leavesFor }: SendIntention): Promise<void> {
+    const key = this.sessionIdOf(place) ?? 'new'
+    const effectsBefore = this.countEffects()
+    const signOutsBefore = this.signOuts
+    this.drafts.delete(place)
+
+    const typeAndSend = () => {
+      this.next.setDraft(text)
+      const sending = this.next.send()
+      if (nextDraft) this.next.setDraft(nextDraft)
+      if (leavesFor) this.next.openSession(this.sessionIdOf(leavesFor)!).catch(asFailure)
+      return sending
+    }
+
+    await this.press(place, typeAndSend)
+    await this.repeatUntil(async () => {
+      // Text that is still in the composer is sent again, as anyone would. After a sign-out one has to look.
+      const isUnsent = this.next.drafts[key] === text || this.countEffects() === effectsBefore
+      if (this.next.pendingSubmissions[key]) await this.press(place, () => this.next.retrySubmission())
+      else if (isUnsent) await this.press(place, typeAndSend)
+      else return true
+      return false
+    })
+
+    if (!nextDraft) return
+    // Retyping it every time would hide a store that loses it.
+    if (this.signOuts === signOutsBefore) this.drafts.set(place ?? text, nextDraft)
+    else await this.type(place ?? text, nextDraft)
+  }
+
+  private async resend(place: string, turn: number, editedText?: string): Promise<void> {
+    await this.readToTheEnd(place)
+    const [message] = this.next.shownTurns[turn].messages
+    const effectsBefore = this.countEffects()
+    const button = () => this.next.resendMessage(message, editedText ?? message.content, editedText === undefined)
+
+    await this.repeatUntil(async () => {
+      const outcome = await this.press(place, button)
+      const isRepeatable = outcome === 'failed' && this.next.pendingResend !== null
+      return !isRepeatable && this.countEffects() > effectsBefore
+    })
+  }
+
+  private async copy(place: string, title: string, throughTurn?: number): Promise<void> {
+    await this.readToTheEnd(place)
+    const turnId = throughTurn === undefined ? undefined : this.next.shownTurns[throughTurn].id
+    const effectsBefore = this.countEffects()
+    // The offer to retry goes away when the operation turns out to have started after all.
+    const isDue = () => this.next.sessionOperation?.state === 'failed' || this.countEffects() === effectsBefore
+    const button = async () => {
+      if (isDue()) await this.next.startSessionOperation(turnId ? 'fork' : 'clone', turnId)
+    }
+
+    await this.repeatUntil(async () => {
+      await this.press(place, button)
+      return !isDue()
+    })
+    await this.repeatUntil(async () => {
+      await this.attend()
+      return this.sessionIdOf(title) !== undefined && !this.next.operationBusy
+    })
+  }
+
+  private async closeFile(place: string): Promise<void> {
+    const fileTab = () => this.next.workspaceTabs.find(tab => tab.kind === 'file')
+    const signOutsBefore = this.signOuts
+    await this.readToTheEnd(place)
+    // Another sign-out has cut in, and the tab was closed after that one.
+    if (this.closedFilePlace && this.signOuts > signOutsBefore) return
+
+    await this.repeatUntil(async () => {
+      if (!fileTab()) await this.open(place)
+      if (!fileTab()) await this.outcomeOf(this.next.loadSessionResources(this.sessionIdOf(place)!))
+      return this.isAt(place) && fileTab() !== undefined
+    })
+    this.next.closeTab(fileTab()!.id)
+    this.closedFilePlace = place
+  }
+
+  private async lookAround() {
+    const { gateway } = this.rig
+    // The conversation on screen goes first: opening it anew would hide what it has missed.
+    if (this.next.session) await this.readToTheEnd(this.next.session.title)
+
+    const conversations: Record<string, object> = {}
+    for (const { id, title } of gateway.conversation.sessions(this.id)) {
+      // A copy that has just been finished may still lead away from here.
+      await this.repeatUntil(async () => {
+        await this.readToTheEnd(title)
+        // The first may only join a load that was doomed before things calmed down.
+        await this.outcomeOf(this.next.loadSessionResources(id).then(() => this.next.loadSessionResources(id)))
+        return this.isAt(title)
+      })
+      const { draft, pendingSubmission, workspaceTabs } = this.next
+      expect(draft, `the draft of ${title}`).toBe(this.drafts.get(title) ?? '')
+      const tabs = workspaceTabs.map(tab => tab.id).sort()
+      conversations[title] = { ...shownConversation(this.next), draft, pendingSubmission, tabs }
+    }
+
+    await this.at(null)
+    await this.outcomeOf(this.next.refreshSessions())
+    const { draft, pendingSubmission, sessions, loading, busy } = this.next
+    expect(draft, 'the draft of the new conversation').toBe(this.drafts.get(null) ?? '')
+    const listed = sessions.map(session => session.title).sort()
+    return { conversations, listed, draft, pendingSubmission, loading, busy, effects: effectsFor(gateway, this.id) }
+  }
+}
