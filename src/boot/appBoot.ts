@@ -1,13 +1,11 @@
 import type { Pinia } from 'pinia'
 import type { App } from 'vue'
-import { confirmDialog, hideProgressDialog, showProgressDialog } from '@/components/dialog/dialogs'
-import { provideUpdateServices } from '@/platform/appUpdate'
 import { currentPlatform, isH5Platform } from '@/platform/probes'
 import { resetTextZoom } from '@/platform/textZoom'
 import { installWebMends } from '@/platform/webMends'
-import { credentialHeaders } from '@/services/api/http'
 import { pinia } from '@/stores/pinia'
 import { useThemeStore } from '@/stores/theme'
+import { installAppUpdates } from './appUpdates'
 import { installAuthGates } from './authGates'
 import { installElementAt } from './elementAt'
 
@@ -18,7 +16,7 @@ export function buildAppInstance(app: App, container: Pinia = pinia): { app: App
   // A phone gives each new page the status bar of the page table: black text, unreadable in the dark theme.
   if (!isH5Platform()) app.mixin({ onReady: () => useThemeStore(container).apply() })
   installAuthGates(container)
-  provideUpdateServices({ credentialHeaders, confirmDialog, showProgressDialog, hideProgressDialog })
+  installAppUpdates()
   return { app }
 }
 

@@ -194,6 +194,15 @@ it.each([
   expect(steps).toEqual(expected)
 })
 
+it('listens for a new version of the mini-program', async () => {
+  const onUpdateReady = vi.fn()
+  usePlatform('weixin')
+  Object.assign(platform.uni, { getUpdateManager: () => ({ onUpdateReady }) })
+  launchApp()
+  await pause()
+  expect(onUpdateReady).toHaveBeenCalledOnce()
+})
+
 it("follows the device's colour scheme only for a user who chose that", async () => {
   const onThemeChange = vi.fn()
   platform.uni.onThemeChange = onThemeChange

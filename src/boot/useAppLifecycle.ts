@@ -1,10 +1,9 @@
 import { onHide, onLaunch, onShow } from '@dcloudio/uni-app'
 import { onBeforeUnmount } from 'vue'
 import { onColorSchemeChange, type ResolvedTheme } from '@/platform/appearance'
-import { registerMiniProgramUpdate, runAutoAppUpdate } from '@/platform/appUpdate'
 import { setTransitionListener } from '@/platform/navigation'
 import { openPages } from '@/platform/pageStack'
-import { isAndroidApp, isH5Platform, isWeixinPlatform } from '@/platform/probes'
+import { isH5Platform } from '@/platform/probes'
 import { awaitAuthInitialization } from '@/services/api/authGates'
 import { useAuthStore } from '@/stores/auth'
 import { realtimeLifecycle } from '@/stores/auth/realtimeLifecycle'
@@ -14,13 +13,11 @@ import { useLaunchStore } from '@/stores/launch'
 import { beginNavigationTransition, completeNavigationTransition } from '@/stores/navigationTransition'
 import { useThemeStore } from '@/stores/theme'
 import { attempt, ignore } from '@/utils/attempt'
+import { lookForAppUpdate } from './appUpdates'
 import { returnHomeForConsent, takeOverFromSplash } from './firstPage'
 import { createForegroundTracker } from './foregroundTracker'
 import { realtimeConnection } from './realtimeConnection'
 import { useWorkspaceSaver } from './workspaceSaver'
-
-/** The screen that the user came for loads first. */
-const UPDATE_CHECK_DELAY_MS = 4000
 
 /** What the app does when it is launched, shown and hidden. */
 export function useAppLifecycle(): void {
@@ -72,8 +69,7 @@ export function useAppLifecycle(): void {
     theme.apply()
     if (privacyPolicy.isPending()) return
     foreground.handleShow()
-    if (isAndroidApp()) setTimeout(() => runAutoAppUpdate(), UPDATE_CHECK_DELAY_MS)
-    if (isWeixinPlatform()) registerMiniProgramUpdate()
+    lookForAppUpdate()
   })
 
   onHide(() => {

@@ -38,12 +38,12 @@ function isUsedByTopPage(): boolean {
 
 /** Call it before the router exists: this listener must run before the router's own. */
 export function installWebBack(): void {
-  /** Who caused the next move in the history: the user, the app, or we to undo a press that a page used. */
-  let nextMove: 'user' | 'app' | 'undo' = 'user'
+  /** Who caused the next move in the history: the user, the app, or we, to undo a used press or to leave. */
+  let nextMove: 'user' | 'app' | 'undo' | 'leave' = 'user'
   /** The entry at which the app was entered; known once the spare entry stands above it. */
   let entryPosition: number | null = null
 
-  function moveUnseenByRouter(event: PopStateEvent, cause: 'app' | 'undo', delta: number) {
+  function moveUnseenByRouter(event: PopStateEvent, cause: 'undo' | 'leave', delta: number) {
     event.stopImmediatePropagation()
     nextMove = cause
     history.go(delta)
@@ -57,6 +57,11 @@ export function installWebBack(): void {
     const router = appRouter()
     const reached: HistoryEntry | null = event.state
     if (cause === 'app' || !router || !reached) return
+    if (cause === 'leave') {
+      // Still in the app, on a page from before a reload. The router closes a page for each step, and only one is open.
+      router.options.history.state.position = reached.position + 1
+      return
+    }
     const stepsBack = router.options.history.state.position - reached.position
     if (stepsBack <= 0) return
 
@@ -65,7 +70,7 @@ export function installWebBack(): void {
       moveUnseenByRouter(event, 'undo', stepsBack)
     } else if (enteredAt !== null && enteredAt <= reached.position && stepsBack >= openPages().length) {
       // No page of the app lies underneath: on to the entry before the app's first.
-      moveUnseenByRouter(event, 'app', enteredAt - reached.position - 1)
+      moveUnseenByRouter(event, 'leave', enteredAt - reached.position - 1)
       setTimeout(() => (nextMove = 'user'), LEAVE_TIMEOUT_MS)
     }
   }
