@@ -1,0 +1,58 @@
+import { confirmDialog, promptDialog } from '@/components/dialog/dialogs'
+import { GatewayApi } from '@/services/api/gatewayApi'
+import type { SessionRecord } from '@/services/api/records/sessions'
+import type { NextStore } from '@/stores/next'
+import { noteUser, type ListStatus } from './useListStatus'
+
+/** What can be done with one session. `reload` loads the list again for the search that is typed. */
+export function useSessionActions(next: NextStore, { run }: ListStatus, reload: () => Promise<void>) {
+  function open(session: SessionRecord, onOpened: (sessionId: string) => void) {
+    return run(async isSameUser => {
+      await next.openSession(session.id)
+      if (isSameUser()) onOpened(session.id)
+    })
+  }
+
+  function togglePin(session: SessionRecord) {
+    return run(async isSameUser => {
+      await GatewayApi.sessions.update(session.id, { pinned: !session.pinned })
+      if (isSameUser()) await reload()
+    })
+  }
+
+  async function rename(session: SessionRecord) {
+    const isSameUser = noteUser(next)
+    const answer = await promptDialog({ title: '重命名会话', defaultValue: session.title, placeholder: '会话名称' })
+    const title = answer?.trim()
+    if (!isSameUser() || !title || title === session.title) return
+
+    await run(async () => {
+      await GatewayApi.sessions.update(session.id, { title })
+      if (!isSameUser()) return
+      // The open session is a record of its own, which a reload of the list does not reach.
+      if (next.session?.id === session.id) next.session.title = title
+      await reload()
+    })
+  }
+
+  function clone(session: SessionRecord) {
+    return run(() => next.startSessionOperation('clone', undefined, session.id))
+  }
+
+  async function remove(session: SessionRecord) {
+    const isSameUser = noteUser(next)
+    const content = `确认删除“${session.title}”？此操作无法恢复。`
+    if (!(await confirmDialog({ title: '删除会话', content, danger: true })) || !isSameUser()) return
+
+    await run(async () => {
+      await GatewayApi.sessions.remove(session.id)
+      if (!isSameUser()) return
+      if (next.session?.id === session.id) next.newSession()
+      await reload()
+    })
+  }
+
+  return { open, togglePin, rename, clone, remove }
+}
+
+export type SessionActions = ReturnType<typeof useSessionActions>
