@@ -1,5 +1,5 @@
 /** Key presses, which only the web reports. */
-import { ignore } from '@/utils/attempt'
+import { onDocumentEvent } from './documentEvents'
 
 /** What shared code may know of a key event. */
 export interface KeyPress {
@@ -20,7 +20,5 @@ export function isComposingKey(press: KeyPress): boolean {
 
 /** Hears every key before the focused element does, and answers the release function. Silent outside the web. */
 export function onDocumentKey(listener: (press: KeyPress) => void): () => void {
-  if (typeof document === 'undefined' || !document?.addEventListener) return ignore
-  document.addEventListener('keydown', listener, true)
-  return () => document.removeEventListener('keydown', listener, true)
+  return onDocumentEvent('keydown', listener, { capture: true })
 }

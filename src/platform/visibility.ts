@@ -1,4 +1,5 @@
 import { ignore } from '@/utils/attempt'
+import { onDocumentEvent } from './documentEvents'
 import { isH5Platform } from './probes'
 
 /**
@@ -6,9 +7,6 @@ import { isH5Platform } from './probes'
  * Elsewhere it never calls back: the page's show and hide hooks tell it there.
  */
 export function onPageVisibilityChange(callback: (isVisible: boolean) => void): () => void {
-  if (!isH5Platform() || typeof document === 'undefined' || !document.addEventListener) return ignore
-
-  const listener = () => callback(document.visibilityState !== 'hidden')
-  document.addEventListener('visibilitychange', listener)
-  return () => document.removeEventListener('visibilitychange', listener)
+  if (!isH5Platform()) return ignore
+  return onDocumentEvent('visibilitychange', () => callback(document.visibilityState !== 'hidden'))
 }

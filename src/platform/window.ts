@@ -1,4 +1,4 @@
-/** The window's size and the rectangles of elements, in logical pixels. Nothing here throws. */
+/** The window's size, its safe edges and the rectangles of elements, in logical pixels. Nothing here throws. */
 import type { ComponentPublicInstance } from 'vue'
 import { attempt } from '@/utils/attempt'
 
@@ -6,6 +6,24 @@ import { attempt } from '@/utils/attempt'
 export interface WindowSize {
   width?: number
   height?: number
+}
+
+/** The window and the edges of it that the system covers, in logical pixels. */
+export interface WindowGeometry {
+  width: number
+  height: number
+  safeTop: number
+  safeBottom: number
+  safeLeft: number
+  safeRight: number
+}
+
+/** In px and as the platform reports them: some leave fields out, and some report insets that cannot be. */
+export interface ScreenEdges {
+  safeTop?: number
+  safeBottom?: number
+  statusBarHeight?: number
+  screenHeight?: number
 }
 
 /** As the platform reports it: some leave fields out. */
@@ -25,6 +43,10 @@ export interface TopBarSource {
 
 type ResizeListener = (size: WindowSize) => void
 
+/** A common phone, for a platform that tells nothing. */
+const ASSUMED_WIDTH = 390
+const ASSUMED_HEIGHT = 700
+
 const resizeListeners = new Set<ResizeListener>()
 let isListeningToResize = false
 
@@ -33,15 +55,40 @@ export function positiveLength(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined
 }
 
+const windowInfo = () => attempt(() => uni.getWindowInfo())
+const systemInfo = () => attempt(() => uni.getSystemInfoSync())
+
 function sizeFrom(info?: { windowWidth?: unknown; windowHeight?: unknown }): WindowSize {
   return { width: positiveLength(info?.windowWidth), height: positiveLength(info?.windowHeight) }
 }
 
 export function currentWindowSize(): WindowSize {
-  const size = sizeFrom(attempt(() => uni.getWindowInfo()))
+  const size = sizeFrom(windowInfo())
   if (size.width && size.height) return size
-  const fallback = sizeFrom(attempt(() => uni.getSystemInfoSync()))
+  const fallback = sizeFrom(systemInfo())
   return { width: size.width ?? fallback.width, height: size.height ?? fallback.height }
+}
+
+export function currentWindowGeometry(): WindowGeometry {
+  const info = windowInfo() ?? systemInfo()
+  return {
+    width: info?.windowWidth || ASSUMED_WIDTH,
+    height: info?.windowHeight || ASSUMED_HEIGHT,
+    safeTop: info?.safeArea?.top || info?.statusBarHeight || 0,
+    safeBottom: info?.safeAreaInsets?.bottom ?? 0,
+    safeLeft: info?.safeAreaInsets?.left ?? 0,
+    safeRight: info?.safeAreaInsets?.right ?? 0,
+  }
+}
+
+export function currentScreenEdges(): ScreenEdges {
+  const system = systemInfo()
+  return {
+    safeTop: system?.safeAreaInsets?.top,
+    safeBottom: system?.safeAreaInsets?.bottom,
+    statusBarHeight: system?.statusBarHeight,
+    screenHeight: system?.screenHeight,
+  }
 }
 
 function announceResize(event: { size?: { windowWidth?: unknown; windowHeight?: unknown } }) {

@@ -151,6 +151,10 @@ describe('the calendar', () => {
         .evaluate((it: HTMLElement) => [it.offsetWidth, it.offsetHeight, it.scrollHeight - it.clientHeight])
     await trigger(page, '开始日期').tap()
     expect(await size()).toEqual([280, 302, 0])
+    for (const control of await page.locator('.calendar .app-button:not(.day)').all()) {
+      const { width, height } = (await control.boundingBox())!
+      expect(Math.min(width, height)).toBeGreaterThanOrEqual(44)
+    }
     await button(page, '选择年份').tap()
     await button(page, '上一组十年').tap()
     expect(await size()).toEqual([280, 230, 0])

@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
 // The form for the mini-program and the native app. The web form is tried in a browser: test/web/kit.test.ts.
 import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
 import { describe, expect, it } from 'vitest'
 import { defineComponent, h, ref } from 'vue'
+import { usePlatform } from '@test/support/fakePlatform'
+import { useThemeStore } from '@/stores/theme'
 import AppTextField from './AppTextField.vue'
 
 function mountField({ initial = '', keep = (text: string) => text, maxlength = 140 } = {}) {
@@ -20,7 +23,7 @@ function mountField({ initial = '', keep = (text: string) => text, maxlength = 1
         },
       }),
   )
-  const input = mount(owner).get('input').element
+  const input = mount(owner, { global: { plugins: [createPinia()] } }).get('input').element
 
   /** Every text that is handed to the platform's field, in order. Like the platform, it counts changes only. */
   const handed = [initial]
@@ -62,8 +65,21 @@ describe('AppTextField outside the web', () => {
     expect(handed).toEqual(['', 'hello', ''])
   })
 
-  it('does not let the platform cut a value that is over the limit', () => {
-    const { input } = mountField({ initial: 'x'.repeat(75), maxlength: 60 })
+  it('does not let the platform cut a value that is over the limit, also while it is edited', async () => {
+    const { input, tell } = mountField({ initial: 'x'.repeat(75), maxlength: 60 })
     expect(input.getAttribute('maxlength')).toBe('75')
+    await tell('input', 'x'.repeat(74))
+    expect(input.getAttribute('maxlength')).toBe('75')
+  })
+
+  it.each([
+    [undefined, 'color: #a8a8a8'],
+    ['light', 'color: #5f5f5f'],
+  ] as const)('in the dark mini-program, with the theme %s, gives its placeholder the %s', (theme, style) => {
+    usePlatform('weixin')
+    const pinia = createPinia()
+    useThemeStore(pinia).setPreference('dark')
+    const field = mount(AppTextField, { props: { theme }, global: { plugins: [pinia] } })
+    expect(field.get('input').attributes('placeholder-style')).toBe(style)
   })
 })

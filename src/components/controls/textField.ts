@@ -1,4 +1,5 @@
 import type { ExtractPropTypes, PropType } from 'vue'
+import type { ColorTheme } from '@/components/colors/themeTokens'
 
 export type FieldKeyboard = 'text' | 'numeric' | 'decimal' | 'tel'
 
@@ -12,6 +13,8 @@ export const textFieldProps = {
   modelValue: { type: String, default: '' },
   /** "plain" has no box, for a parent that draws its own and shows the focus on it. */
   variant: { type: String as PropType<'outlined' | 'plain'>, default: 'outlined' },
+  /** Only for a field on a ground that keeps its theme whatever the app's is. */
+  theme: String as PropType<ColorTheme>,
   /** The accessible name. */
   label: String,
   placeholder: String,

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { mount } from '@vue/test-utils'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { defineComponent, nextTick, ref } from 'vue'
+import { defineComponent, h, nextTick, ref } from 'vue'
 import { platform, usePlatform } from '@test/support/fakePlatform'
 import { firePage } from '@test/support/pageHooks'
 import type { ElementRect } from '@/platform/window'
@@ -123,6 +123,25 @@ it('usePageVisible tells each change once', () => {
   for (const hook of ['show', 'hide', 'hide', 'show'] as const) firePage(hook)
   unmount()
   expect(changes).toEqual([true, false, true, false])
+})
+
+it('components that come and go share one page hook, and only those still there hear it', async () => {
+  const heard: string[] = []
+  const names = ref(['first', 'second'])
+  const Listening = defineComponent(
+    (props: { name: string }) => {
+      usePageVisible(isVisible => heard.push(`${props.name} ${isVisible}`))
+      return () => null
+    },
+    { props: ['name'] },
+  )
+  mount(defineComponent(() => () => names.value.map(name => h(Listening, { key: name, name }))))
+  names.value = ['second', 'third']
+  await nextTick()
+
+  heard.length = 0
+  expect(firePage('hide')).toHaveLength(1)
+  expect(heard).toEqual(['second false', 'third false'])
 })
 
 describe('useSidebarCollapsed', () => {

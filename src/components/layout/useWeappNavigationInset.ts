@@ -1,14 +1,11 @@
-import { onShow } from '@dcloudio/uni-app'
-import { computed, getCurrentInstance, onBeforeUnmount, onMounted, ref, type ComponentInternalInstance } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref } from 'vue'
 import { isWeixinPlatform } from '@/platform/probes'
 import { onWindowResize, platformTopBar, type TopBarSource } from '@/platform/window'
 import { attempt } from '@/utils/attempt'
+import { onPageShownChange } from './pageShown'
 
 const NAVIGATION_BAR_HEIGHT = 44
 const MINIMUM_INSET = 66
-
-/** A page hook cannot be removed, so each page gets one, which serves whichever components are still there. */
-const refreshersByPage = new WeakMap<ComponentInternalInstance, Set<() => void>>()
 
 export function nonNegativeNumber(value: unknown): number {
   const number = Number(value)
@@ -20,16 +17,6 @@ export function topBarInset(source: TopBarSource): number {
   const statusBar = nonNegativeNumber(source.systemInfo?.().statusBarHeight)
   const menuButton = nonNegativeNumber(source.menuButtonRect?.().bottom)
   return Math.max(statusBar + NAVIGATION_BAR_HEIGHT, menuButton)
-}
-
-function refreshersOf(page: ComponentInternalInstance): Set<() => void> {
-  const known = refreshersByPage.get(page)
-  if (known) return known
-
-  const refreshers = new Set<() => void>()
-  refreshersByPage.set(page, refreshers)
-  onShow(() => refreshers.forEach(refresh => refresh()), page)
-  return refreshers
 }
 
 /**
@@ -46,20 +33,15 @@ export function useWeappNavigationInset() {
   }
 
   if (isWeixin) {
-    const page = getCurrentInstance()?.root
-    const refreshers = page && refreshersOf(page)
     let stopFollowingResize: (() => void) | null = null
 
     refresh()
-    refreshers?.add(refresh)
+    onPageShownChange(isShown => isShown && refresh())
     onMounted(() => {
       refresh()
       stopFollowingResize = onWindowResize(refresh)
     })
-    onBeforeUnmount(() => {
-      refreshers?.delete(refresh)
-      stopFollowingResize?.()
-    })
+    onBeforeUnmount(() => stopFollowingResize?.())
   }
 
   return computed(() => (isWeixin ? { '--weapp-navigation-inset': `${inset.value}px` } : undefined))

@@ -1,8 +1,7 @@
 import { computed, getCurrentInstance, nextTick, onBeforeUnmount, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
 import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
-import { measureElement } from '@/platform/window'
-import { currentWindowGeometry } from '@/platform/windowGeometry'
+import { currentWindowGeometry, measureElement } from '@/platform/window'
 import type { AnchorRect, PopupViewport } from './placement'
 
 interface Opening {

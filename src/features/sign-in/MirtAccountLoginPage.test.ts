@@ -48,7 +48,7 @@ it('keeps the chosen country by its row and sends its code', async () => {
   })
 })
 
-it('allows another code after 60 seconds, also when they passed in the background', async () => {
+it('allows another code after 60 seconds, also when they passed in the background or the clock was set back', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const { page, fire, type } = openPage('forgot')
   const button = page.get('.login__send')
@@ -61,7 +61,11 @@ it('allows another code after 60 seconds, also when they passed in the backgroun
   await fire('.login__send', 'tap')
   expect(button.text()).toBe('59s')
 
-  vi.setSystemTime(Date.now() + 58_000)
+  vi.setSystemTime(Date.now() - 3_600_000)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(button.text()).toBe('58s')
+
+  vi.setSystemTime(Date.now() + 3_600_000 + 57_000)
   await vi.advanceTimersByTimeAsync(1000)
   expect([button.text(), button.attributes('aria-disabled')]).toEqual(['获取验证码', 'false'])
   expect(gateway.requests('POST /velmoApi/sms/send')).toHaveLength(1)

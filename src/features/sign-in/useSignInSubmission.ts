@@ -7,7 +7,7 @@ import { completeBeginnerTask, resetPassword } from '@/services/api/account/sign
 import { updateUsername } from '@/services/api/account/userRecord'
 import { useAuthStore } from '@/stores/auth'
 import { ignore } from '@/utils/attempt'
-import { failureText, isUnreachable } from './failureText'
+import { failureText } from './failureText'
 import { formLayout, NicknameLayout, type SignInView } from './signInViews'
 import type { SignInFields } from './useSignInFields'
 import type { SignInNavigation } from './useSignInNavigation'
@@ -45,7 +45,7 @@ export function useSignInSubmission(view: SignInView, fields: SignInFields, navi
     await auth.login(undefined, { method, countryCode, phone: phoneNumber, code: texts.code, password: texts.password })
 
     if (!auth.session) {
-      formError.value = failureText(auth.error, isUnreachable(auth.error) ? fallbacks.unreachable : fallbacks.failed)
+      formError.value = failureText(auth.error, fallbacks.failed)
     } else if (method === 'register') {
       await welcomeNewUser(auth.session)
     } else {

@@ -1,5 +1,6 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { isNewUser, sendSmsCode } from '@/services/api/account/signInCalls'
+import { clamp } from '@/utils/values'
 import { failureText } from './failureText'
 import type { SignInView } from './signInViews'
 import type { SignInFields } from './useSignInFields'
@@ -22,7 +23,9 @@ export function useSmsCode(view: SignInView, fields: SignInFields) {
     const startedAt = Date.now()
     secondsLeft.value = RESEND_AFTER_SECONDS
     ticker = setInterval(() => {
-      secondsLeft.value = Math.max(0, RESEND_AFTER_SECONDS - Math.round((Date.now() - startedAt) / SECOND_MS))
+      const leftByClock = RESEND_AFTER_SECONDS - Math.round((Date.now() - startedAt) / SECOND_MS)
+      // A clock that was set back must not prolong the wait.
+      secondsLeft.value = clamp(leftByClock, 0, secondsLeft.value - 1)
       if (secondsLeft.value === 0) clearInterval(ticker)
     }, SECOND_MS)
   }

@@ -1,0 +1,13 @@
+import { onBeforeUnmount, onMounted } from 'vue'
+import { isComposingKey } from '@/platform/keys'
+
+// Not a handler in the template: the framework's copy of the event does not tell an input method's Escape apart.
+export function useEscapeKey(elementId: string, onEscape: () => void): void {
+  function listen(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || isComposingKey(event)) return
+    if (document.getElementById(elementId)?.contains(event.target as Node)) onEscape()
+  }
+
+  onMounted(() => document.addEventListener('keydown', listen))
+  onBeforeUnmount(() => document.removeEventListener('keydown', listen))
+}

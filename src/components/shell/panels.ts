@@ -1,0 +1,25 @@
+import { shallowRef } from 'vue'
+import type { NextResearchHandle } from '@/features/research/contracts'
+import type {
+  NextFilesHandle,
+  NextWorkbenchNavigatorHandle,
+  NextWorkbenchSandboxHandle,
+} from '@/features/workbench/contracts'
+
+export type Panels = ReturnType<typeof createPanels>
+
+/** The components that the screen's rules call. The templates that render them fill these in. */
+export function createPanels() {
+  return {
+    files: shallowRef<NextFilesHandle | null>(null),
+    sandbox: shallowRef<NextWorkbenchSandboxHandle | null>(null),
+    navigators: {
+      factor: shallowRef<NextWorkbenchNavigatorHandle | null>(null),
+      strategy: shallowRef<NextWorkbenchNavigatorHandle | null>(null),
+    },
+    documents: {
+      factor: shallowRef<NextResearchHandle | null>(null),
+      strategy: shallowRef<NextResearchHandle | null>(null),
+    },
+  }
+}

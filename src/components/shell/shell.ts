@@ -1,0 +1,126 @@
+import { computed, inject, watch, type InjectionKey } from 'vue'
+import { showToast } from '@/platform/feedback'
+import { errorText } from '@/services/api/errorText'
+import { useAuthStore } from '@/stores/auth'
+import { useNextStore } from '@/stores/next'
+import { createBackChain } from './backChain'
+import { closePopups } from './closePopups'
+import { createPanels } from './panels'
+import { createReferences } from './references'
+import { useFrame } from './useFrame'
+import { useHostedMenu } from './useHostedMenu'
+import { useHostedSymbol } from './useHostedSymbol'
+import { useMountedSections } from './useMountedSections'
+import { useSections } from './useSections'
+import { useStartUp } from './useStartUp'
+import { followStore } from './workbench/followStore'
+import { useTabActions } from './workbench/useTabActions'
+import { useWorkbench } from './workbench/useWorkbench'
+import { useWorkbenchSizes } from './workbench/useWorkbenchSizes'
+import type { WorkspaceLink } from './workspaceLink'
+
+export type Shell = ReturnType<typeof createShell>
+
+export const shellKey: InjectionKey<Shell> = Symbol('shell')
+
+/** For the components into which the main screen is cut. */
+export function useShell(): Shell {
+  return inject(shellKey)!
+}
+
+/** The main screen without its looks: joins its modules and holds what crosses them. */
+export function createShell(link: WorkspaceLink) {
+  const auth = useAuthStore()
+  const next = useNextStore()
+  const ownerId = computed(() => String(auth.session?.user.id ?? ''))
+
+  const panels = createPanels()
+  const frame = useFrame(next)
+  const mountedSections = useMountedSections(next)
+  const startUp = useStartUp({ next, ownerId, link })
+
+  const workbench = useWorkbench({ next, frame, mountedSections, link })
+  const sizes = useWorkbenchSizes({ ownerId, frame, workbench })
+  const tabs = useTabActions({ next, panels, workbench })
+  followStore({ next, frame, workbench })
+
+  const sections = useSections({
+    next,
+    frame,
+    panels,
+    mountedSections,
+    noteLibraryRequest: workbench.noteLibraryRequest,
+  })
+  const references = createReferences(next, workbench.closeWorkbench)
+  const menu = useHostedMenu({ next, frame, panels, workbench })
+  const symbol = useHostedSymbol({ next, panels, workbench })
+  const handleBack = createBackChain({ frame, panels, sections, workbench, menu, symbol })
+
+  /** Panels that belong to one conversation start afresh when this changes. */
+  const sessionScope = computed(() => `${ownerId.value}:${workbench.sessionId}`)
+  const canStartSession = computed(() => !next.loading && !next.busy && !next.operationBusy)
+  const isChatCovered = computed(
+    () => frame.drawerOpen || workbench.isOverlay || sections.areNotificationsOpen || !workbench.isChat,
+  )
+
+  function openDrawer() {
+    workbench.closeWorkbench()
+    frame.drawerOpen = true
+  }
+
+  function toggleDrawer() {
+    if (frame.drawerOpen) frame.drawerOpen = false
+    else openDrawer()
+  }
+
+  function openHistory() {
+    if (frame.isWide) frame.isCollapsed = false
+    else openDrawer()
+  }
+
+  function startNewSession() {
+    if (!canStartSession.value) return
+    workbench.closeWorkbench()
+    frame.drawerOpen = false
+    closePopups()
+    next.newSession()
+  }
+
+  /** Moves to the chat at once; the conversation appears there when it has loaded. */
+  function showSession(sessionId: string) {
+    next.openSession(sessionId).catch(failure => showToast(errorText(failure)))
+    void sections.navigateToPage('chat')
+  }
+
+  watch([() => next.currentPage, () => next.generation], closePopups)
+  watch(ownerId, () => {
+    workbench.reset()
+    sections.reset()
+    startUp.changeOwner()
+    mountedSections.reset()
+  })
+
+  return {
+    link,
+    ownerId,
+    panels,
+    frame,
+    mountedSections,
+    startUp,
+    workbench,
+    sizes,
+    tabs,
+    sections,
+    references,
+    menu,
+    symbol,
+    sessionScope,
+    canStartSession,
+    isChatCovered,
+    toggleDrawer,
+    openHistory,
+    startNewSession,
+    showSession,
+    handleBack,
+  }
+}

@@ -1,0 +1,102 @@
+import { computed, reactive, ref, watch } from 'vue'
+import type { NextStore } from '@/stores/next'
+import type { PageId } from '@/stores/next/types'
+import type { ResearchTabKind } from '@/stores/next/workbench/types'
+import type { Panels } from './panels'
+import { findSection, RESEARCH_KINDS, SECTION_OF_DOCUMENT } from './sections'
+import type { Frame } from './useFrame'
+import type { MountedSections } from './useMountedSections'
+
+interface Needs {
+  next: NextStore
+  frame: Frame
+  panels: Panels
+  mountedSections: MountedSections
+  noteLibraryRequest(kind: ResearchTabKind): void
+}
+
+export type Sections = ReturnType<typeof useSections>
+
+/** The user's moves between the sections, the account centre and the notification centre among them. */
+export function useSections({ next, frame, panels, mountedSections, noteLibraryRequest }: Needs) {
+  const notificationDialogOpen = ref(false)
+  const profileSection = ref('')
+  const profileRequestVersion = ref(0)
+  let pageBeforeNotifications: PageId = 'chat'
+
+  const isNotificationPage = computed(() => next.currentPage === 'notifications')
+  const areNotificationsOpen = computed(() => notificationDialogOpen.value || isNotificationPage.value)
+
+  /** The raised counter keeps work that ends later, such as a clone, from pulling the user back to the chat. */
+  function moveTo(page: PageId) {
+    if (page === next.currentPage) return
+    pageBeforeNotifications = page === 'notifications' ? next.currentPage : 'chat'
+    next.navigationGeneration += 1
+    next.currentPage = page
+  }
+
+  /** False when the user kept an unsaved asset, or has gone elsewhere while they were asked. */
+  async function returnToLibrary(kind: ResearchTabKind): Promise<boolean> {
+    const { generation, navigationGeneration } = next
+    const isAtLibrary = (await panels.documents[kind].value?.showLibrary()) !== false
+    return isAtLibrary && generation === next.generation && navigationGeneration === next.navigationGeneration
+  }
+
+  async function navigateToPage(id: string): Promise<void> {
+    frame.drawerOpen = false
+    const page = findSection(id)?.id
+    if (!page) return
+    if (page === 'notifications') return openNotifications()
+
+    const library = RESEARCH_KINDS.find(kind => SECTION_OF_DOCUMENT[kind] === page)
+    if (library) {
+      if (mountedSections.has(page) && !(await returnToLibrary(library))) return
+      noteLibraryRequest(library)
+    }
+    moveTo(page)
+  }
+
+  function openProfileSection(section: string) {
+    profileSection.value = section
+    profileRequestVersion.value += 1
+    void navigateToPage('profile')
+  }
+
+  function openNotifications() {
+    frame.drawerOpen = false
+    if (isNotificationPage.value) return
+    if (frame.isWide) notificationDialogOpen.value = true
+    else moveTo('notifications')
+  }
+
+  function closeNotifications() {
+    notificationDialogOpen.value = false
+    if (isNotificationPage.value) moveTo(pageBeforeNotifications)
+  }
+
+  function reset() {
+    notificationDialogOpen.value = false
+    pageBeforeNotifications = 'chat'
+  }
+
+  watch(
+    () => frame.isWide,
+    isWide => {
+      if (isWide || !notificationDialogOpen.value) return
+      moveTo('notifications')
+      notificationDialogOpen.value = false
+    },
+  )
+
+  return reactive({
+    profileSection,
+    profileRequestVersion,
+    isNotificationPage,
+    areNotificationsOpen,
+    navigateToPage,
+    openProfileSection,
+    openNotifications,
+    closeNotifications,
+    reset,
+  })
+}

@@ -1,0 +1,31 @@
+import type { PageId } from '@/stores/next/types'
+import type { WorkspaceTab } from '@/stores/next/workbench/types'
+import { findSection } from './sections'
+
+/** What the address of the main page asks the screen to show. */
+export interface WorkspaceLink {
+  initialSection?: string
+  sessionId?: string
+  factorId?: string
+  strategyId?: string
+  runId?: string
+  versionId?: string
+  tuningId?: string
+}
+
+export function linkedTabs({ factorId, strategyId, runId }: WorkspaceLink): WorkspaceTab[] {
+  const assets = [
+    { kind: 'factor', title: '因子详情', resourceId: factorId },
+    { kind: 'strategy', title: '策略详情', resourceId: strategyId },
+  ] as const
+  return assets
+    .filter(asset => asset.resourceId)
+    .map(asset => ({ ...asset, id: `${asset.kind}:${asset.resourceId}`, requestedRunId: runId }))
+}
+
+/** A linked asset goes before the named section, and a strategy before a factor. */
+export function linkedSection(link: WorkspaceLink): PageId | undefined {
+  if (link.strategyId) return 'strategies'
+  if (link.factorId) return 'factors'
+  return findSection(link.initialSection)?.id
+}

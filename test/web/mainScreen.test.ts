@@ -1,0 +1,225 @@
+import { say, started } from '@gateway/conversation/script'
+import { SAMPLE_ACCOUNT } from '@test/harness/session'
+import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import type { Page } from 'playwright-core'
+import { describe, expect, it } from 'vitest'
+import type { ComponentInternalInstance, VNode } from 'vue'
+
+const MAIN = 'pages-sub/next/index'
+const SIGN_IN = 'pages-sub/login/account'
+/** A sample conversation with a file tab and a strategy tab. */
+const SESSION = { id: 'session-2', title: '行业ETF动量轮动' }
+const SESSION_LINK = `${MAIN}?session_id=${SESSION.id}`
+
+async function openMain(options: WebOptions = {}) {
+  const app = await openWeb({ route: MAIN, signedIn: true, viewport: { width: 1280, height: 800 }, ...options })
+  const { page } = app
+  return {
+    ...app,
+    workbench: page.getByLabel('通用工作台'),
+    press: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(),
+    heading: (name: string) => page.getByRole('heading', { name, exact: true }),
+    pressBack: () => page.evaluate(() => history.back()),
+  }
+}
+
+/** What the main screen last rendered. Vue makes a new tree with every render. */
+function lastRender(page: Page) {
+  return page.evaluateHandle(() => {
+    function find(node: VNode | undefined): ComponentInternalInstance | undefined {
+      if (node?.component?.type.name === 'NextWorkspace') return node.component
+      const children = node?.component ? [node.component.subTree] : node?.children
+      return Array.isArray(children) ? children.map(child => find(child as VNode)).find(Boolean) : undefined
+    }
+    return find((document.querySelector('#app') as unknown as { _vnode: VNode })._vnode)!.subTree
+  })
+}
+
+it('leads to every section, and keeps each once it was shown', async () => {
+  const { page, press, heading } = await openMain()
+  await heading('对话工作台').waitFor()
+  expect(await page.locator('.placeholder').count()).toBe(1)
+
+  const sections = ['因子库', '策略库', '仿真盘', '行情', '定时任务', '个人中心', '对话工作台']
+  for (const name of sections) {
+    await press(name)
+    await heading(name).waitFor()
+    expect(await page.locator('.placeholder:visible').count()).toBe(1)
+  }
+  for (const name of sections) expect(await page.locator('.placeholder__title', { hasText: name }).count()).toBe(1)
+
+  await press(/^通知中心/)
+  await page.getByRole('dialog', { name: '通知中心' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+it.each([
+  ['section=files', '文件'],
+  ['section=market&factor_id=f1&strategy_id=s1', '策略库'],
+  ['section=notifications', '账单通知'],
+])('follows the link ?%s', async (query, title) => {
+  const { heading } = await openMain({ route: `${MAIN}?${query}` })
+  await heading(title).waitFor()
+})
+
+it('makes no request twice at the start, even when the link names the saved conversation', async () => {
+  const { page, gateway } = await openMain({ route: SESSION_LINK })
+  async function expectSingleRequests() {
+    await page.getByRole('button', { name: '打开工作区' }).waitFor()
+    await expect.poll(() => gateway.requests('GET sessions/:id/resources')).not.toEqual([])
+    // The poll of the session list repeats by design.
+    const calls = gateway.log.map(call => `${call.method} ${call.path}`).filter(call => !call.endsWith('/activity'))
+    expect(calls).toEqual([...new Set(calls)])
+  }
+
+  await expectSingleRequests()
+  await page.waitForFunction(id => JSON.stringify(localStorage).includes(id), SESSION.id)
+  gateway.log.length = 0
+  await page.reload()
+  await expectSingleRequests()
+})
+
+it('shows the same document beside the chat, over the window, on its section and on a phone', async () => {
+  const { page, press, heading, workbench } = await openMain({ route: SESSION_LINK })
+  await page.getByText(SESSION.title).first().waitFor()
+  await press('打开工作区')
+  // The tab strip is checked by its own tests.
+  const violations = async () =>
+    (await accessibilityViolations(page, '.workspace__main')).filter(line => !line.includes('tab-strip'))
+  const document = await heading('策略库').elementHandle()
+  expect(await workbench.boundingBox()).toEqual({ x: 640, y: 12, width: 628, height: 776 })
+  expect(await violations()).toEqual([])
+
+  await press('展开工作台')
+  await expect.poll(() => workbench.boundingBox()).toEqual({ x: 12, y: 12, width: 1256, height: 776 })
+  await press('收起工作台')
+  await page.getByRole('navigation').getByRole('button', { name: '策略库' }).click()
+  await expect.poll(() => workbench.boundingBox()).toEqual({ x: 212, y: 12, width: 1056, height: 776 })
+  await press('对话工作台')
+  await page.setViewportSize({ width: 390, height: 800 })
+  await expect.poll(() => workbench.boundingBox()).toEqual({ x: 78, y: 0, width: 312, height: 800 })
+  expect(await document!.isVisible()).toBe(true)
+  expect(await violations()).toEqual([])
+})
+
+it.each([320, 759, 760, 1920])('keeps the chat and the workbench inside a window of %i px', async width => {
+  const { page, press, workbench } = await openMain({
+    route: SESSION_LINK,
+    viewport: { width, height: 700 },
+    reducedMotion: true,
+  })
+  await press('打开工作区')
+  await workbench.waitFor()
+  const panel = (await workbench.boundingBox())!
+  const chat = (await page.locator('.workspace__stage').first().boundingBox())!
+  expect(panel.x + panel.width).toBeCloseTo(width < 760 ? width : width - 12, 1)
+  expect(chat.x + chat.width).toBe(width < 760 ? width - 10 : panel.x - 8)
+  expect(
+    await page.evaluate(() => [document.documentElement.scrollWidth, document.documentElement.scrollHeight]),
+  ).toEqual([width, 700])
+})
+
+it("backs out of everything with the browser's Back before it leaves the app", async () => {
+  const { page, press, pressBack, heading, workbench } = await openMain({ route: SESSION_LINK, viewport: 'phone' })
+  await press('打开工作区')
+  await heading('策略库').waitFor()
+  await pressBack()
+  await workbench.getByRole('button', { name: '工作目录' }).waitFor()
+  await pressBack()
+  await workbench.waitFor({ state: 'hidden' })
+
+  await press('打开导航')
+  await press(/^通知中心/)
+  await heading('账单通知').waitFor()
+  await pressBack()
+  await heading('对话工作台').waitFor()
+
+  await press('打开导航')
+  await page.getByRole('dialog', { name: '研究工作台导航' }).waitFor()
+  await pressBack()
+  await page.getByRole('dialog').waitFor({ state: 'hidden' })
+  await pressBack()
+  await page.waitForURL('about:blank')
+})
+
+it('says that it is loading, and then that it could not', async () => {
+  let release = () => {}
+  const { page } = await openMain({
+    beforeStart({ page }) {
+      const released = new Promise<void>(resolve => (release = resolve))
+      return page.route('**/api/models', route => released.then(() => route.fulfill({ status: 500 })))
+    },
+  })
+  await page.getByText('正在加载工作台…').waitFor()
+  release()
+  await page.getByText('工作台暂时无法加载，请稍后重新打开。').waitFor()
+})
+
+it('does not render again while a run streams', async () => {
+  let frames = ''
+  const { page, gateway } = await openMain({
+    route: SESSION_LINK,
+    viewport: 'phone',
+    beforeStart: app =>
+      app.page.on('websocket', socket => socket.on('framereceived', frame => (frames += frame.payload))),
+  })
+  await page.getByRole('button', { name: '打开工作区' }).waitFor()
+
+  const { conversation } = gateway
+  conversation.pause()
+  conversation.holdBeforeEnd()
+  conversation.scriptNextRun([started(), say('行业轮动。'.repeat(200)), say('完')])
+  conversation.sendFromElsewhere(SESSION.id, '继续')
+  conversation.step()
+  await page.locator('.dock--busy').waitFor()
+  const before = await lastRender(page)
+
+  conversation.resume()
+  await conversation.whenIdle()
+  conversation.pushSnapshot(SESSION.id, {
+    session: { ...conversation.snapshot(SESSION.id).session, title: '新的标题' },
+  })
+  await page.locator('.top-bar', { hasText: '新的标题' }).waitFor()
+  await expect.poll(() => frames).toContain('"完"')
+  expect(await page.evaluate(([a, b]) => a === b, [before, await lastRender(page)])).toBe(true)
+})
+
+describe('after a rejected credential', () => {
+  const rejectFirstLoad: WebOptions['beforeStart'] = ({ gateway }) => gateway.faults.answer('GET models', 401)
+
+  it('a signed-in start from the entry page stays on the screen, which offers the way to the sign-in', async () => {
+    const app = await openMain({ route: '', beforeStart: rejectFirstLoad })
+    await app.page.getByText('请登录后使用 Mirt').waitFor()
+    await app.press('前往登录')
+    await app.waitForRoute(SIGN_IN)
+  })
+
+  it('a start by a link ends on the sign-in page', async () => {
+    const app = await openMain({ beforeStart: rejectFirstLoad })
+    await app.waitForRoute(SIGN_IN)
+  })
+
+  it('a start through the sign-in returns there, and the next sign-in gets a working screen', async () => {
+    const app = await openMain({ route: '', signedIn: false })
+    async function signIn() {
+      await app.page.getByRole('textbox', { name: '手机号码' }).fill(SAMPLE_ACCOUNT.phone)
+      await app.page.getByRole('textbox', { name: '密码', exact: true }).fill(SAMPLE_ACCOUNT.password)
+      await app.page.keyboard.press('Enter')
+      await app.heading('对话工作台').waitFor()
+    }
+
+    await signIn()
+    app.gateway.faults.answer('GET sessions/:id', 401)
+    await app.page.getByText(SESSION.title).click()
+    await app.waitForRoute(SIGN_IN)
+    await signIn()
+  })
+})
+
+it('asks a signed-out visitor of a link to sign in, without calling the gateway', async () => {
+  const { page, gateway } = await openMain({ route: SESSION_LINK, signedIn: false })
+  await page.getByText('请登录后使用 Mirt').waitFor()
+  expect(await accessibilityViolations(page)).toEqual([])
+  expect(gateway.log).toEqual([])
+})

@@ -1,0 +1,116 @@
+import { expect, it } from 'vitest'
+import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+
+const MINUTE = 60_000
+
+/** The main screen with conversations "对话 1" (the newest) to "对话 <count>". */
+async function openWithSessions(count: number, options: WebOptions = {}) {
+  const app = await openWeb({
+    route: 'pages-sub/next/index',
+    signedIn: true,
+    gatewayOptions: { sampleData: false, agentPaceMs: 0 },
+    beforeStart({ gateway }) {
+      for (let n = 1; n <= count; n++) {
+        gateway.conversation.seedSession({ title: `对话 ${n}`, turns: [`第${n}问`], ageMs: n * MINUTE })
+      }
+    },
+    ...options,
+  })
+  const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+  const titles = () => app.page.locator('.session-row__title:visible').allTextContents()
+  async function chooseFromMenu(title: string, action: string) {
+    await button(title).click({ button: 'right' })
+    await app.page.getByRole('menuitem', { name: action }).click()
+  }
+  return { ...app, button, titles, chooseFromMenu }
+}
+
+it('opens, pins, renames, clones and deletes a conversation', async () => {
+  const { page, gateway, button, titles, chooseFromMenu } = await openWithSessions(3)
+  const current = page.locator('.session-row [aria-current]')
+  await button('对话 2').click()
+  await expect.poll(() => current.allTextContents()).toEqual(['对话 2'])
+  expect(gateway.requests('GET sessions')).toHaveLength(1)
+  // The button that shows "新增会话" is named "新建对话".
+  const rules = { 'label-content-name-mismatch': { enabled: false } }
+  expect(await accessibilityViolations(page, '.session-list', { rules })).toEqual([])
+
+  await button('对话 3').hover()
+  await button('置顶 对话 3').click()
+  await expect.poll(titles).toEqual(['对话 3', '对话 1', '对话 2'])
+
+  await chooseFromMenu('对话 2', '重命名')
+  await page.getByRole('textbox', { name: '重命名会话' }).fill('动量')
+  await button('确定').click()
+  await expect.poll(() => current.allTextContents()).toEqual(['动量'])
+
+  await chooseFromMenu('动量', '删除')
+  await page.getByText('确认删除“动量”？此操作无法恢复。').waitFor()
+  await button('确定').click()
+  await expect.poll(titles).toEqual(['对话 3', '对话 1'])
+  expect(await current.count()).toBe(0)
+
+  await chooseFromMenu('对话 1', '复制会话')
+  await expect.poll(titles).toHaveLength(3)
+})
+
+it('shows the menu at the pointer, and Escape gives the keyboard back to the row', async () => {
+  const { page, button } = await openWithSessions(1)
+  const row = (await button('对话 1').boundingBox())!
+  const point = { x: Math.round(row.x) + 20, y: Math.round(row.y) + 10 }
+  await page.mouse.click(point.x, point.y, { button: 'right' })
+  const menu = page.getByRole('menu', { name: '会话操作' })
+  expect(await menu.boundingBox()).toEqual({ ...point, width: 140, height: 106 })
+  expect(await accessibilityViolations(page, '.hosted-menu')).toEqual([])
+
+  await page.keyboard.press('Escape')
+  await menu.waitFor({ state: 'detached' })
+  expect(await page.locator(':focus').textContent()).toBe('对话 1')
+})
+
+it('searches contents, tells of a failure, and returns to the whole list on Escape', async () => {
+  const { page, gateway, button, titles } = await openWithSessions(3)
+  await button('打开会话搜索').click()
+  await page.keyboard.type('第2问')
+  await expect.poll(titles).toEqual(['对话 2'])
+
+  await button('清除搜索').click()
+  await page.keyboard.type('无此内容')
+  await page.getByText('没有匹配的会话').waitFor()
+
+  gateway.faults.answer('GET sessions', 500)
+  await page.keyboard.press('Enter')
+  await page.locator('.session-list').getByRole('alert').waitFor()
+
+  await page.keyboard.press('Escape')
+  await expect.poll(titles).toHaveLength(3)
+  expect(await page.getByRole('textbox', { name: '搜索会话' }).count()).toBe(0)
+})
+
+it('loads the next page at the end of the list', async () => {
+  const { gateway, button, titles } = await openWithSessions(35)
+  await button('对话 30').waitFor()
+  expect(gateway.requests('GET sessions')).toHaveLength(1)
+  await button('对话 30').scrollIntoViewIfNeeded()
+  await expect.poll(titles).toHaveLength(35)
+})
+
+it('loads on by itself in a window too tall to scroll', async () => {
+  const { button } = await openWithSessions(35, { viewport: { width: 1200, height: 1900 } })
+  await button('对话 35').waitFor()
+})
+
+it('opens the menu on a long press in the phone drawer, without opening the conversation', async () => {
+  const { page, context, gateway, button } = await openWithSessions(2, { viewport: 'phone', reducedMotion: true })
+  await button('打开导航').tap()
+  await button('对话 2').tap({ trial: true })
+  const row = (await button('对话 2').boundingBox())!
+  const device = await context.newCDPSession(page)
+  await device.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: row.x + 30, y: row.y + 20 }] })
+  await page.getByRole('menu').waitFor()
+  await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+
+  await page.getByRole('menuitem', { name: '删除' }).tap()
+  await page.getByText('确认删除“对话 2”？').waitFor()
+  expect(gateway.requests('GET sessions/:id/turns')).toEqual([])
+})
