@@ -158,7 +158,8 @@ describe('the calendar', () => {
     await button(page, '选择年份').tap()
     await button(page, '上一组十年').tap()
     expect(await size()).toEqual([280, 230, 0])
-    for (const name of ['2016年', '1月', '下个月', '2016-02-29']) await button(page, name).tap()
+    // The press on "选择月份" removes that button while the click is still on its way up.
+    for (const name of ['2016年', '5月', '选择月份', '1月', '下个月', '2016-02-29']) await button(page, name).tap()
     await expect.poll(() => events(page)).toBe('blur() update("2016-02-29") change("2016-02-29")')
 
     await trigger(page, '开始日期').tap()

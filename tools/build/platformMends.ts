@@ -46,3 +46,27 @@ export function weixinVirtualHosts(): Plugin {
     },
   }
 }
+
+/**
+ * For each event the web framework climbs from the target to the nearest element of its own. A real button that its
+ * own press has removed has none above it any more: the climb throws, and the listeners further up never run.
+ */
+export function webRemovedEventTargets(): Plugin {
+  const mends = [
+    ['while (!isBuiltInElement(target))', 'while (target && !isBuiltInElement(target))'],
+    ['target : findUniTarget(target)', 'target : findUniTarget(target) || currentTarget'],
+  ]
+
+  return {
+    name: 'web-removed-event-targets',
+    transform(source, id) {
+      if (!id.includes('@dcloudio/uni-h5/dist/uni-h5.es.js')) return
+      let code = source
+      for (const [faulty, mended] of mends) {
+        if (!code.includes(faulty)) this.error('The framework no longer finds event targets as expected.')
+        code = code.replace(faulty, mended)
+      }
+      return { code, map: null }
+    },
+  }
+}

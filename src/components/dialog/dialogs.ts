@@ -97,6 +97,12 @@ export function resolveDialog(confirmed: boolean, text = ''): void {
   settle(confirmed, text)
 }
 
+/** Cancels the question that waits, where the user could cancel it too. */
+export function cancelDialog(): void {
+  const { cancellable, mode } = dialogState.value
+  if (cancellable && mode !== 'progress') resolveDialog(false)
+}
+
 /** The newer question wins: one that still waits counts as cancelled. */
 function openDialog(mode: 'confirm' | 'prompt', options: ConfirmOptions & PromptOptions): Promise<DialogAnswer> {
   resolveDialog(false)
