@@ -1,8 +1,10 @@
 /**
  * Web only. Makes the browser's Back behave like a phone's back key: the page on top is asked first and may
  * use the press to close a dialog or a drawer; a press that the first page does not use leaves the app.
+ * A link to the page on top that is put into the address bar is a visit of its own, and starts the app anew.
  */
 import { openPages, topPage } from './pageStack'
+import { currentRoute, routeOf } from './routing'
 
 /** The router numbers its history entries. */
 interface HistoryEntry {
@@ -36,6 +38,15 @@ function isUsedByTopPage(): boolean {
   return hooks.some(hook => hook({ from: 'backbutton' }) === true)
 }
 
+/**
+ * A page reads its query once. Left to itself the router would keep the page and ignore the new query, or open the
+ * page a second time over the first. The workspace is saved when the tab unloads, as on any reload.
+ */
+function startAnew(event: PopStateEvent): void {
+  event.stopImmediatePropagation()
+  location.reload()
+}
+
 /** Call it before the router exists: this listener must run before the router's own. */
 export function installWebBack(): void {
   /** Who caused the next move in the history: the user, the app, or we, to undo a used press or to leave. */
@@ -55,20 +66,27 @@ export function installWebBack(): void {
     if (cause === 'undo') return event.stopImmediatePropagation()
 
     const router = appRouter()
+    if (cause === 'app' || !router) return
+
+    // An address that the user typed has no entry of the router's.
     const reached: HistoryEntry | null = event.state
-    if (cause === 'app' || !router || !reached) return
+    const address = location.hash.slice(1)
+    const namesTopPage = routeOf(address) === currentRoute()
+    if (namesTopPage && (!reached || cause === 'leave')) return startAnew(event)
+    if (!reached) return
     if (cause === 'leave') {
       // Still in the app, on a page from before a reload. The router closes a page for each step, and only one is open.
       router.options.history.state.position = reached.position + 1
       return
     }
     const stepsBack = router.options.history.state.position - reached.position
-    if (stepsBack <= 0) return
+    if (stepsBack > 0 && isUsedByTopPage()) return moveUnseenByRouter(event, 'undo', stepsBack)
+
+    const isOtherVisit = address !== router.options.history.location && reached.position !== entryPosition
+    if (namesTopPage && isOtherVisit) return startAnew(event)
 
     const enteredAt = reached.enteredAt ?? entryPosition
-    if (isUsedByTopPage()) {
-      moveUnseenByRouter(event, 'undo', stepsBack)
-    } else if (enteredAt !== null && enteredAt <= reached.position && stepsBack >= openPages().length) {
+    if (stepsBack > 0 && enteredAt !== null && enteredAt <= reached.position && stepsBack >= openPages().length) {
       // No page of the app lies underneath: on to the entry before the app's first.
       moveUnseenByRouter(event, 'leave', enteredAt - reached.position - 1)
       setTimeout(() => (nextMove = 'user'), LEAVE_TIMEOUT_MS)

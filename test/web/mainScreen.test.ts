@@ -1,6 +1,6 @@
 import { say, started } from '@gateway/conversation/script'
 import { SAMPLE_ACCOUNT } from '@test/harness/session'
-import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { accessibilityViolations, addressOf, openWeb, type WebOptions } from '@test/harness/web'
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import type { ComponentInternalInstance, VNode } from 'vue'
@@ -63,6 +63,31 @@ it.each([
   await heading(title).waitFor()
 })
 
+it.each([MAIN, ''])(
+  'follows a link pasted into a tab that was started at "%s", and Back leads out again',
+  async route => {
+    const { page, press, pressBack, heading } = await openMain({ route, viewport: 'phone' })
+    async function openDrawerAndBackOut() {
+      await press('打开导航')
+      await page.getByRole('dialog').waitFor()
+      await pressBack()
+      await page.getByRole('dialog').waitFor({ state: 'hidden' })
+    }
+
+    await heading('对话工作台').waitFor()
+    await openDrawerAndBackOut()
+    await page.evaluate(address => void (location.href = address), addressOf(`${MAIN}?section=market`))
+    await heading('行情').waitFor()
+    await openDrawerAndBackOut()
+
+    await pressBack()
+    await heading('对话工作台').waitFor()
+    await openDrawerAndBackOut()
+    await pressBack()
+    await page.waitForURL('about:blank')
+  },
+)
+
 it('makes no request twice at the start, even when the link names the saved conversation', async () => {
   const { page, gateway } = await openMain({ route: SESSION_LINK })
   async function expectSingleRequests() {
@@ -84,9 +109,7 @@ it('shows the same document beside the chat, over the window, on its section and
   const { page, press, heading, workbench } = await openMain({ route: SESSION_LINK })
   await page.getByText(SESSION.title).first().waitFor()
   await press('打开工作区')
-  // The tab strip is checked by its own tests.
-  const violations = async () =>
-    (await accessibilityViolations(page, '.workspace__main')).filter(line => !line.includes('tab-strip'))
+  const violations = () => accessibilityViolations(page, '.workspace__main')
   const document = await heading('策略库').elementHandle()
   expect(await workbench.boundingBox()).toEqual({ x: 640, y: 12, width: 628, height: 776 })
   expect(await violations()).toEqual([])
@@ -123,6 +146,10 @@ it.each([320, 759, 760, 1920])('keeps the chat and the workbench inside a window
 it("backs out of everything with the browser's Back before it leaves the app", async () => {
   const { page, press, pressBack, heading, workbench } = await openMain({ route: SESSION_LINK, viewport: 'phone' })
   await press('打开工作区')
+  await page.getByRole('tab', { name: 'momentum.py' }).click({ button: 'right' })
+  await page.getByRole('menu').waitFor()
+  await pressBack()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
   await heading('策略库').waitFor()
   await pressBack()
   await workbench.getByRole('button', { name: '工作目录' }).waitFor()

@@ -115,6 +115,19 @@ describe('the history flyout', () => {
     expect(await flyout.isVisible()).toBe(false)
   })
 
+  it('stays under a dialog, to tell of a deletion that failed', async () => {
+    const { page, button, flyout, gateway } = await openMainScreen({ storage: AS_RAIL })
+    gateway.faults.answer('DELETE sessions/:id', 500)
+    await button('对话工作台').hover()
+    await button('多选会话').click()
+    await flyout.getByRole('checkbox').first().click()
+    await button('删除').click()
+    await button('确定').hover()
+    await page.waitForTimeout(SETTLE_MS)
+    await button('确定').click()
+    await flyout.getByText('1 个会话删除失败，已保留选择，可重试').waitFor()
+  })
+
   it('opens on focus, takes the keyboard in, and gives it back without opening again', async () => {
     const { page, button, flyout } = await openMainScreen({ storage: AS_RAIL })
     await page.locator('.navigation').getByRole('button', { name: '新建会话' }).press('Tab')

@@ -24,8 +24,8 @@ async function openWithFiles(names: string[]) {
   const storage = { [`mirt.next.workspace.v1:${encodeURIComponent(API_BASE)}:1001`]: record }
 
   const { page } = await openWeb({ route: 'pages-sub/next/index', signedIn: true, gateway, storage })
-  const strip = page.getByRole('tablist', { name: '工作台资源' })
-  await strip.waitFor()
+  const strip = page.locator('.tab-strip')
+  await strip.getByRole('tablist', { name: '工作台资源' }).waitFor()
   return { page, strip, tab: (name: string) => strip.getByRole('tab', { name }) }
 }
 
@@ -39,6 +39,11 @@ it('selects and closes tabs by mouse and keyboard', async () => {
   await page.getByRole('menu', { name: '标签操作' }).waitFor()
   expect(await accessibilityViolations(page, '.tab-strip__popup')).toEqual([])
   await page.keyboard.press('Escape')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+
+  await tab('b.md').click({ button: 'right' })
+  await page.getByRole('menu').waitFor()
+  await tab('b.md').click({ button: 'right', force: true })
   await page.getByRole('menu').waitFor({ state: 'detached' })
 
   await tab('b.md').click({ button: 'right' })
@@ -61,6 +66,17 @@ it('lists the tabs that do not fit, for as long as they do not', async () => {
 
   await page.getByRole('button', { name: '展开工作台' }).click()
   await overflow.waitFor({ state: 'detached' })
+})
+
+it('leaves a tab where it was clicked', async () => {
+  const { page, tab } = await openWithFiles([1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `momentum_${n}.py`))
+  await page.getByRole('button', { name: '展开工作台' }).click()
+  await tab('momentum_3.py').hover()
+  const place = await tab('momentum_3.py').boundingBox()
+  await tab('momentum_3.py').click()
+  // Only time can show that it does not move.
+  await page.waitForTimeout(300)
+  expect(await tab('momentum_3.py').boundingBox()).toEqual(place)
 })
 
 it('remembers the width to which the navigation column was dragged', async () => {

@@ -1,4 +1,4 @@
-import { resolveDialog, useDialogState } from '@/components/dialog/dialogs'
+import { cancelDialog, useDialogState } from '@/components/dialog/dialogs'
 import {
   closeCalendarPopup,
   closeSelectPopup,
@@ -36,11 +36,6 @@ function closing(isOpen: () => unknown, close: () => void): BackStep {
 export function createBackChain({ frame, panels, sections, workbench, menu, symbol }: Needs): () => boolean {
   const dialog = useDialogState()
 
-  /** A dialog that cannot be cancelled swallows the press. */
-  function cancelDialog() {
-    if (dialog.value.cancellable && dialog.value.mode !== 'progress') resolveDialog(false)
-  }
-
   function stepOutOfWorkbench() {
     if (workbench.pane === 'document') workbench.showNavigationPane()
     else workbench.closeWorkbench()
@@ -49,10 +44,12 @@ export function createBackChain({ frame, panels, sections, workbench, menu, symb
   const steps: BackStep[] = [
     closing(() => menu.request, menu.dismissHostedMenu),
     closing(() => symbol.request, symbol.dismissHostedSymbol),
+    // A dialog that cannot be cancelled swallows the press.
     closing(() => dialog.value.visible, cancelDialog),
     closing(() => isSelectPopupOpen.value, closeSelectPopup),
     closing(() => isCalendarPopupOpen.value, closeCalendarPopup),
     closing(() => sections.areNotificationsOpen, sections.closeNotifications),
+    () => workbench.isShownInChat && panels.tabStrip.value?.consumeBack() === true,
     () => workbench.visibleKind !== null && panels.files.value?.consumeBack() === true,
     () => workbench.isShownInChat && panels.sandbox.value?.consumeBack() === true,
     closing(

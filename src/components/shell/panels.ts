@@ -4,6 +4,7 @@ import type {
   NextFilesHandle,
   NextWorkbenchNavigatorHandle,
   NextWorkbenchSandboxHandle,
+  NextWorkbenchTabsHandle,
 } from '@/features/workbench/contracts'
 
 export type Panels = ReturnType<typeof createPanels>
@@ -13,6 +14,7 @@ export function createPanels() {
   return {
     files: shallowRef<NextFilesHandle | null>(null),
     sandbox: shallowRef<NextWorkbenchSandboxHandle | null>(null),
+    tabStrip: shallowRef<NextWorkbenchTabsHandle | null>(null),
     navigators: {
       factor: shallowRef<NextWorkbenchNavigatorHandle | null>(null),
       strategy: shallowRef<NextWorkbenchNavigatorHandle | null>(null),

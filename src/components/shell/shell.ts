@@ -1,4 +1,5 @@
 import { computed, inject, watch, type InjectionKey } from 'vue'
+import { cancelDialog } from '@/components/dialog/dialogs'
 import { showToast } from '@/platform/feedback'
 import { errorText } from '@/services/api/errorText'
 import { useAuthStore } from '@/stores/auth'
@@ -93,7 +94,9 @@ export function createShell(link: WorkspaceLink) {
   }
 
   watch([() => next.currentPage, () => next.generation], closePopups)
-  watch(ownerId, () => {
+  watch(ownerId, (_, lastOwnerId) => {
+    // A question about the last user's things would stay in front of the way to the sign-in.
+    if (lastOwnerId) cancelDialog()
     workbench.reset()
     sections.reset()
     startUp.changeOwner()

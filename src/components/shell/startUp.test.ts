@@ -1,6 +1,7 @@
 import { until } from '@test/support/nextStore'
 import { useShellRig, WIDE } from '@test/support/shell'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
+import { promptDialog, registerDialogHost, useDialogState } from '@/components/dialog/dialogs'
 
 const rig = useShellRig()
 const { gateway } = rig
@@ -91,6 +92,15 @@ it("does not show the next user the last one's failure", async () => {
   expect(startUp.loadFailed).toBe('')
   await until(() => startUp.isReady)
   expect(next.userId).toBe('1002')
+})
+
+it('withdraws an open question when its user is signed out', async () => {
+  const { changeUser } = await rig.open()
+  onTestFinished(registerDialogHost())
+  const answer = promptDialog({ title: '重命名会话', defaultValue: '我的持仓' })
+  await changeUser(null)
+  expect(useDialogState().value.visible).toBe(false)
+  expect(await answer).toBeNull()
 })
 
 it('leaves the next user nothing of the last one', async () => {

@@ -49,6 +49,11 @@ export interface NextFilesHandle extends HostedMenuHandle {
   consumeBack(): boolean
 }
 
+export interface NextWorkbenchTabsHandle {
+  /** True when it closed a tab's menu or the list of all tabs. */
+  consumeBack(): boolean
+}
+
 /** As much of a factor or strategy as the main screen needs. */
 export interface LibraryItem {
   id: string

@@ -60,7 +60,7 @@ describe('the history flyout', () => {
         flyout = useHistoryFlyout({
           isAvailable: () => screen.available,
           activePage: () => screen.page,
-          isMenuOpen: () => screen.menu,
+          isCovered: () => screen.menu,
         })
       },
     })

@@ -10,11 +10,11 @@ interface FlyoutConditions {
   /** The rail is shown and there is a history to list. */
   isAvailable(): boolean
   activePage(): string
-  /** A session's menu lies over the flyout, so the pointer leaves without the user being done. */
-  isMenuOpen(): boolean
+  /** A session's menu or a dialog lies over the flyout, so the pointer leaves without the user being done. */
+  isCovered(): boolean
 }
 
-export function useHistoryFlyout({ isAvailable, activePage, isMenuOpen }: FlyoutConditions) {
+export function useHistoryFlyout({ isAvailable, activePage, isCovered }: FlyoutConditions) {
   const isOpen = ref(false)
   let closeTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -32,7 +32,7 @@ export function useHistoryFlyout({ isAvailable, activePage, isMenuOpen }: Flyout
   function closeSoon() {
     clearTimeout(closeTimer)
     closeTimer = setTimeout(() => {
-      if (!isMenuOpen()) close()
+      if (!isCovered()) close()
     }, CLOSE_DELAY_MS)
   }
 

@@ -82,12 +82,6 @@ describe('search', () => {
     await pass(250)
     expect(api.list.mock.calls).toEqual([['量'.repeat(200)]])
   })
-
-  it('shows a search that was made in another list', async () => {
-    const { next, list } = await showList()
-    await next.refreshSessions('动量')
-    expect(list.get('input').element.value).toBe('动量')
-  })
 })
 
 describe('paging', () => {
@@ -179,6 +173,14 @@ describe('the menu', () => {
 
     await tap('会话a')
     expect(openSession).toHaveBeenCalledTimes(opens ? 0 : 1)
+  })
+
+  it('does not pin the session when the long press was on its pin', async () => {
+    const { api, named, tap } = await showList()
+    await named('置顶 会话a').trigger('touchstart', { touches: [{ clientX: 50, clientY: 50 }] })
+    await pass(2_000)
+    await tap('置顶 会话a')
+    expect(api.update).not.toHaveBeenCalled()
   })
 
   it('is refreshed in its host when cloning becomes impossible, and withdrawn with the list', async () => {

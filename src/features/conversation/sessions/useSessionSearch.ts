@@ -12,7 +12,6 @@ export function useSessionSearch(next: NextStore, status: ListStatus) {
 
   function cancelPendingSearch() {
     clearTimeout(pendingSearch)
-    pendingSearch = undefined
   }
 
   async function searchNow() {
@@ -56,15 +55,6 @@ export function useSessionSearch(next: NextStore, status: ListStatus) {
       cancelPendingSearch()
       text.value = ''
       isOpen.value = false
-    },
-  )
-  // Every list shows the same sessions. One that was searched elsewhere must not look like the whole history.
-  watch(
-    () => next.sessionQuery,
-    query => {
-      if (pendingSearch !== undefined || query === text.value) return
-      text.value = query
-      isOpen.value = query !== ''
     },
   )
   onScopeDispose(cancelPendingSearch)

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
+import { createPinia } from 'pinia'
 import { afterEach, expect, it } from 'vitest'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import NextWorkbenchTabs from './NextWorkbenchTabs.vue'
@@ -41,7 +42,10 @@ it.each([
 })
 
 it('offers only the reference while tabs are being closed, and none for a preview', async () => {
-  const strip = mount(NextWorkbenchTabs, { props: { tabs, activeId: 'a', closing: true } })
+  const strip = mount(NextWorkbenchTabs, {
+    global: { plugins: [createPinia()] },
+    props: { tabs, activeId: 'a', closing: true },
+  })
   await gesture(strip, 0, 'contextmenu')
   expect(enabledRows(strip)).toEqual(['引用到对话'])
 
@@ -55,7 +59,7 @@ it('offers only the reference while tabs are being closed, and none for a previe
 })
 
 it('takes a long press and the events that a browser adds to it as one gesture', async () => {
-  const strip = mount(NextWorkbenchTabs, { props: { tabs, activeId: 'a' } })
+  const strip = mount(NextWorkbenchTabs, { global: { plugins: [createPinia()] }, props: { tabs, activeId: 'a' } })
   await gesture(strip, 1, 'touchstart', 'longpress', 'contextmenu', 'touchend', 'tap')
   expect(strip.get('[role="menu"]').text()).toContain('动量')
   expect(strip.emitted('select')).toBeUndefined()

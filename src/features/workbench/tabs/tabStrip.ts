@@ -50,6 +50,12 @@ export function rowOverflows(stripWidth: number, rowWidth: number): boolean {
   return rowWidth > stripWidth - OVERFLOW_BUTTON_WIDTH + ROUNDING_SLACK
 }
 
+/** Whether the whole tab can be seen in the scrolling part of the strip. */
+export function isTabInSight(tab: ElementRect, scroller: ElementRect): boolean {
+  const start = (tab.left ?? 0) - (scroller.left ?? 0)
+  return start > -ROUNDING_SLACK && start + (tab.width ?? 0) < (scroller.width ?? 0) + ROUNDING_SLACK
+}
+
 export function overflowListHeight(tabCount: number): number {
   return Math.min(MAX_LIST_HEIGHT, OPTION_HEIGHT * tabCount + LIST_FRAME)
 }
