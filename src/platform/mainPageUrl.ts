@@ -13,8 +13,6 @@ export const MainPageSections = [
   'notifications',
 ] as const
 
-export type MainPageSection = (typeof MainPageSections)[number]
-
 const ID_KEYS = [
   'session_id',
   'factor_id',

@@ -1,7 +1,7 @@
 /** Stands in for the framework's page and app hooks; a test fires them with `firePage('show')`. */
 import { getCurrentInstance, onUnmounted } from 'vue'
 
-type HookName = 'launch' | 'load' | 'ready' | 'show' | 'hide' | 'unload' | 'back' | 'resize' | 'share'
+type HookName = 'launch' | 'load' | 'ready' | 'show' | 'hide' | 'unload' | 'back' | 'share'
 type Hook = (...args: never[]) => unknown
 
 const hooks = new Map<HookName, Set<Hook>>()
@@ -30,5 +30,4 @@ export const onShow = hookFor('show')
 export const onHide = hookFor('hide')
 export const onUnload = hookFor('unload')
 export const onBackPress = hookFor('back')
-export const onResize = hookFor('resize')
 export const onShareAppMessage = hookFor('share')

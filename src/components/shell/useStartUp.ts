@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, type Ref } from 'vue'
+import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
 import { linkedSection, linkedTabs, type WorkspaceLink } from './workspaceLink'
 
@@ -31,7 +32,7 @@ export function useStartUp({ next, ownerId, link }: Needs) {
   }
 
   function noteFailure(failure: unknown) {
-    loadFailed.value = (failure instanceof Error && failure.message) || '工作台加载失败'
+    loadFailed.value = failureText(failure, '工作台加载失败')
   }
 
   async function start(run: StartUpRun): Promise<void> {

@@ -3,7 +3,7 @@ import { clamp } from '@/utils/values'
 
 export const MIN_SIDEBAR_WIDTH = 200
 const MAX_SIDEBAR_WIDTH = 480
-const RAIL_WIDTH = 64
+export const RAIL_WIDTH = 64
 /** What the sidebar must leave of the window. */
 const MIN_MAIN_WIDTH = 336
 const ASSUMED_WINDOW_WIDTH = 820

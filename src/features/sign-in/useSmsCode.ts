@@ -1,7 +1,7 @@
 import { computed, onBeforeUnmount, ref } from 'vue'
 import { isNewUser, sendSmsCode } from '@/services/api/account/signInCalls'
+import { failureText } from '@/services/api/errorText'
 import { clamp } from '@/utils/values'
-import { failureText } from './failureText'
 import type { SignInView } from './signInViews'
 import type { SignInFields } from './useSignInFields'
 

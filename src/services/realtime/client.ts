@@ -1,4 +1,5 @@
 import { handleAuthFailure } from '@/services/api/authGates'
+import { ignore } from '@/utils/attempt'
 import { Channels } from './channels'
 import type { CancelTimer } from './clock'
 import { Connection } from './connection'
@@ -25,8 +26,6 @@ class Attempt {
     this.reject = reject
   })
 }
-
-function ignore(): void {}
 
 /** Keeps one connection to the gateway alive for the signed-in user and carries named channels over it. */
 export class RealtimeClient {

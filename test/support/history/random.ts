@@ -1,7 +1,5 @@
 import { createHash } from 'node:crypto'
 
-export type Random = ReturnType<typeof createRandom>
-
 /** The same names give the same series. Each purpose takes its own, so that one does not shift the draws of another. */
 export function createRandom(...names: (string | number)[]) {
   let draws = 0

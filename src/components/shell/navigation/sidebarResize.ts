@@ -1,8 +1,7 @@
 /** What a drag or a key on the sidebar's edge asks for. */
 import { clamp } from '@/utils/values'
+import { MIN_SIDEBAR_WIDTH } from '../widths'
 
-export const RAIL_WIDTH = 64
-export const MIN_SIDEBAR_WIDTH = 200
 /** Below the minimum, so that a drag to the narrowest sidebar does not fold it by accident. */
 const COLLAPSE_WIDTH = 160
 const KEY_STEP = 20

@@ -1,9 +1,6 @@
 import { ref, watch } from 'vue'
+import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
-
-export function failureText(error: unknown, fallback: string): string {
-  return (error instanceof Error && error.message) || fallback
-}
 
 /** Taken before a wait and asked after it: false once the user has signed out or changed. */
 export function noteUser(next: NextStore): () => boolean {

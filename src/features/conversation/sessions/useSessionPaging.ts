@@ -1,6 +1,6 @@
 import { ref, watch, type Ref } from 'vue'
+import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
-import { failureText } from './useListStatus'
 
 interface Needs {
   isActive: Readonly<Ref<boolean>>

@@ -1,6 +1,7 @@
 import { onScopeDispose, ref, watch } from 'vue'
+import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
-import { failureText, noteUser, type ListStatus } from './useListStatus'
+import { noteUser, type ListStatus } from './useListStatus'
 
 export const MAX_SEARCH_LENGTH = 200
 const TYPING_PAUSE_MS = 250

@@ -76,5 +76,3 @@ export function createResearchApi(assets: keyof typeof PathWords) {
     factorVersions: (query: Query) => apiGet('factor-versions', query),
   }
 }
-
-export type ResearchApi = ReturnType<typeof createResearchApi>
