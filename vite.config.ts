@@ -1,6 +1,12 @@
 import uniModule from '@dcloudio/vite-plugin-uni'
 import { defineConfig } from 'vite'
-import { noVendorCalls, webRemovedEventTargets, weixinVirtualHosts } from './tools/build/platformMends'
+import {
+  chartPlatformDetection,
+  noVendorCalls,
+  webPagesWithoutQueryProps,
+  webRemovedEventTargets,
+  weixinVirtualHosts,
+} from './tools/build/platformMends'
 import { webTwins } from './tools/build/webTwins'
 import { weixinPackages } from './tools/build/weixinPackages'
 
@@ -8,7 +14,16 @@ import { weixinPackages } from './tools/build/weixinPackages'
 const uni = (uniModule as unknown as { default: typeof uniModule }).default
 
 export default defineConfig({
-  plugins: [webTwins(), uni(), noVendorCalls(), webRemovedEventTargets(), weixinVirtualHosts(), weixinPackages()],
+  plugins: [
+    webTwins(),
+    uni(),
+    noVendorCalls(),
+    webPagesWithoutQueryProps(),
+    chartPlatformDetection(),
+    webRemovedEventTargets(),
+    weixinVirtualHosts(),
+    weixinPackages(),
+  ],
   // The native Android engine is as old as Chrome 83.
   build: { target: 'es2018' },
   server: {

@@ -34,7 +34,9 @@ function installChromium() {
 
   console.log('Installing Chromium…')
   // Without a Chinese font every text is a row of boxes, with other widths than users see.
-  const installed = run('apt-get update -qq && apt-get install -y -qq --no-install-recommends chromium fonts-noto-cjk')
+  const installed = run(
+    'apt-get update -qq && apt-get install -y -qq --no-install-recommends chromium-headless-shell fonts-noto-cjk',
+  )
   if (!installed) fail('Chromium could not be installed: install it yourself or set CHROMIUM_PATH.')
 }
 

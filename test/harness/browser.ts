@@ -1,6 +1,7 @@
-import { chromium } from 'playwright-core'
+import { chromium, type Browser } from 'playwright-core'
 import { findChromium } from '../../tools/chromium.mjs'
 import { TEST_HOST } from './builds'
+import { startHostProxy } from './hostProxy'
 import type { OpenApp } from './openApps'
 
 export const VIEWPORTS = {
@@ -22,19 +23,30 @@ export interface DeviceOptions {
 /** Generous, because the whole suite shares the machine. */
 const WAIT_MS = 30_000
 
-/** A Chromium in which the test host leads to the app's gateway and no other host exists. */
+let sharedBrowser: Promise<Browser> | undefined
+let borrowers = 0
+
+/** Starting Chromium costs more than most tests, so all apps of a process share one. */
+async function borrowBrowser() {
+  borrowers++
+  sharedBrowser ??= chromium.launch({ executablePath: findChromium() })
+  return sharedBrowser
+}
+
+async function returnBrowser(browser: Browser) {
+  // A test worker keeps it for its next test and takes it along when it ends; a script could not end with it open.
+  if (--borrowers > 0 || process.env.VITEST) return
+  sharedBrowser = undefined
+  await browser.close()
+}
+
+/** A fresh browser context in which the test host leads to the app's gateway and no other host exists. */
 export async function openBrowser(app: OpenApp, device: DeviceOptions) {
   const { viewport = 'desktop', touch = viewport === 'phone' } = device
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: [
-      `--host-resolver-rules=MAP ${TEST_HOST} 127.0.0.1:${app.gateway.port}, MAP * ~NOTFOUND`,
-      '--no-proxy-server',
-      // A page that the test serves itself counts as public, and Chromium keeps those away from loopback.
-      `--ip-address-space-overrides=127.0.0.1:${app.gateway.port}=public`,
-    ],
-  })
+  const [browser, proxy] = await Promise.all([borrowBrowser(), startHostProxy(app.gateway.port)])
   const context = await browser.newContext({
+    // Without this rule the test host, being a name of loopback, would go past the proxy.
+    proxy: { server: proxy.url, bypass: '<-loopback>' },
     viewport: typeof viewport === 'string' ? VIEWPORTS[viewport] : viewport,
     hasTouch: touch,
     isMobile: touch,
@@ -61,5 +73,11 @@ export async function openBrowser(app: OpenApp, device: DeviceOptions) {
     if (message.type() === 'error' && /^\w*Error\b/.test(message.text())) app.errors.push(message.text())
   })
 
-  return { browser, context, page: await context.newPage() }
+  async function close() {
+    await context.close()
+    proxy.close()
+    await returnBrowser(browser)
+  }
+
+  return { context, page: await context.newPage(), close }
 }

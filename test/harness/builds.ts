@@ -8,8 +8,10 @@ export const TEST_ORIGIN = `http://${TEST_HOST}`
 
 /** The page that shows the UI kit. Only the kit builds have it. */
 export const KIT_ROUTE = 'pages-sub/kit/KitPage'
+/** Every kind of chart, on a page of its own so that the kit's page stays light. */
+export const CHARTS_ROUTE = 'pages-sub/kit/ChartsPage'
 
-export const TEST_BUILDS = ['web', 'weixin', 'native', 'web-kit', 'weixin-kit', 'web-empty'] as const
+export const TEST_BUILDS = ['web', 'weixin', 'native', 'web-kit', 'weixin-kit', 'native-kit', 'web-empty'] as const
 
 export type TestBuild = (typeof TEST_BUILDS)[number]
 

@@ -10,6 +10,7 @@ import { beginApp, type OpenApp } from './openApps'
 import { initialStorage, storedForms, type StartOptions } from './session'
 
 export interface NativeOptions extends StartOptions, DeviceOptions {
+  build?: 'native' | 'native-kit'
   os?: 'android' | 'ios'
 }
 
@@ -36,10 +37,10 @@ const SHELL_URL = `${TEST_ORIGIN}/native-shell/`
 
 /** Runs the built native bundle: its logic and views are real, the shell around them is a stand-in in Chromium. */
 export async function openNative(options: NativeOptions = {}): Promise<NativeApp> {
-  const directory = existingBuild('native')
+  const directory = existingBuild(options.build ?? 'native')
   const { app, onClose } = await beginApp(options)
-  const { browser, context, page } = await openBrowser(app, { viewport: 'phone', ...options })
-  onClose(() => browser.close())
+  const { context, page, close } = await openBrowser(app, { viewport: 'phone', ...options })
+  onClose(close)
 
   await serveShell(context, directory, {
     os: options.os ?? 'android',
@@ -96,6 +97,11 @@ async function serveShell(context: BrowserContext, directory: string, settings: 
     if (file === 'shell.js') return route.fulfill({ contentType: 'text/javascript', body: script })
 
     const built = path.join(directory, file.replace(/^app\//, ''))
+    if (file.endsWith('uni-app-view.umd.js')) {
+      // A served page may not load "file://" addresses, and the app's own pictures would stay empty.
+      const body = readFileSync(built, 'utf8').replaceAll('"file://"+', '""+')
+      return route.fulfill({ contentType: 'text/javascript; charset=utf-8', body })
+    }
     if (!file.endsWith('.html')) return route.fulfill({ path: built }).catch(() => route.fulfill({ status: 404 }))
     const bridge = '<script>window.plus = parent.plusForView(frameElement.dataset.id)</script>'
     return html(readFileSync(built, 'utf8').replace('<head>', `<head>${bridge}`))

@@ -28,8 +28,8 @@ export const addressOf = (route = '') => `${TEST_ORIGIN}/#/${route}`
 export async function openWeb(options: WebOptions = {}): Promise<WebApp> {
   const webRoot = existingBuild(options.build ?? 'web')
   const { app, onClose } = await beginApp(options, webRoot)
-  const { browser, context, page } = await openBrowser(app, options)
-  onClose(() => browser.close())
+  const { context, page, close } = await openBrowser(app, options)
+  onClose(close)
 
   if (options.gateway) await serveBuild(context, webRoot)
   await seedStorage(context, initialStorage('web', app.gateway, options))

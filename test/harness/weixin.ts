@@ -62,6 +62,7 @@ export async function openWeixin(options: WeixinOptions = {}) {
     ...device,
     ...screen,
     route,
+    updateBytes: sandbox.updateBytes,
     /** The query of the page on top, undecoded. */
     query: () => pages.top()?.instance.options,
     waitForRoute: (wanted: string) => screen.waitFor(`the page ${wanted}`, () => route() === wanted),

@@ -70,3 +70,43 @@ export function webRemovedEventTargets(): Plugin {
     },
   }
 }
+
+/**
+ * The charting library takes a global `wx` for the mini-program, and goes wrong on both other platforms without any
+ * error. The native app has the same buffered canvas but calls it `uni`: its charts would stay blank. On the web the
+ * framework supplies a `wx` of its own: every touch would land in the chart's top left corner.
+ */
+export function chartPlatformDetection(): Plugin {
+  const detection = "typeof wx === 'object' && typeof wx.getSystemInfoSync === 'function'"
+
+  return {
+    name: 'chart-platform-detection',
+    enforce: 'pre',
+    // The development server would bundle the library ahead, past every plugin.
+    config: () => ({ optimizeDeps: { exclude: ['echarts', 'zrender'] } }),
+    transform(source, id) {
+      if (!id.includes('zrender/lib/core/env.js')) return
+      if (!source.includes(detection)) this.error('The charting library no longer detects its platform as expected.')
+      return { code: source.replace(detection, String(process.env.UNI_PLATFORM !== 'h5')), map: null }
+    },
+  }
+}
+
+/**
+ * The web framework hands every query parameter of an address to the page as a prop: "?innerHTML=<img onerror=…>"
+ * would run script, and "?onVnodeMounted=x" stop the page. Pages read their query in `onLoad`, which needs no props.
+ */
+export function webPagesWithoutQueryProps(): Plugin {
+  const withQuery = 'extend({},props,{ref: "page"})'
+
+  return {
+    name: 'web-pages-without-query-props',
+    enforce: 'post',
+    apply: () => process.env.UNI_PLATFORM === 'h5',
+    transform(source, id) {
+      if (!id.endsWith('pages-json-js')) return
+      if (!source.includes(withQuery)) this.error('The framework no longer draws pages as expected.')
+      return { code: source.replace(withQuery, '{ref: "page"}'), map: null }
+    },
+  }
+}

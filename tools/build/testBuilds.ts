@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { buildDirectory, KIT_ROUTE, TEST_ORIGIN, type TestBuild } from '../../test/harness/builds'
+import { buildDirectory, CHARTS_ROUTE, KIT_ROUTE, TEST_ORIGIN, type TestBuild } from '../../test/harness/builds'
 import { inProject } from '../project'
 import { build, settingsForGateway, type Platform } from './compile'
 
@@ -17,6 +17,7 @@ const RECIPES: Record<TestBuild, Recipe> = {
   native: { platform: 'app' },
   'web-kit': { platform: 'web', writeSource: writeAppWithKitPage },
   'weixin-kit': { platform: 'weixin', writeSource: writeAppWithKitPage },
+  'native-kit': { platform: 'app', writeSource: writeAppWithKitPage },
   'web-empty': { platform: 'web', writeSource: writeEmptyApp },
 }
 
@@ -46,7 +47,8 @@ function writeAppWithKitPage(directory: string) {
   const pagesFile = path.join(directory, 'pages.json')
   const pages = JSON.parse(readFileSync(pagesFile, 'utf8'))
   const style = { navigationStyle: 'custom', navigationBarTitleText: 'Kit' }
-  pages.subPackages.push({ root, pages: [{ path: path.posix.basename(KIT_ROUTE), style }] })
+  const kitPages = [KIT_ROUTE, CHARTS_ROUTE].map(route => ({ path: path.posix.basename(route), style }))
+  pages.subPackages.push({ root, pages: kitPages })
   writeFileSync(pagesFile, JSON.stringify(pages))
 }
 

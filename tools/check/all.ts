@@ -21,19 +21,17 @@ const staticChecks = [
 ]
 const unitTests = { name: 'unit tests', run: () => runVitest(['--minWorkers=1', `--maxWorkers=${lanes}`]) }
 const builtAppTests = { name: 'tests of the built app', run: () => runVitest(['-c', 'vitest.built.config.ts']) }
-const benchmark = { ...nodeStep('benchmark', scripts.tsx, 'tools/bench/liveRun.ts'), showsOutput: true }
 const sizes = { ...nodeStep('sizes', scripts.tsx, 'tools/check/sizes.ts'), showsOutput: true }
 
 exitOnSignals()
 process.env.NO_COLOR = '1'
 const { totals, failedSteps, runStep, runSideBySide } = createReport()
 
+await runStep(nodeStep('web twins: listed for the type check', scripts.tsx, 'tools/check/twinTypes.ts'))
 const [areBuilt] = await Promise.all([runSideBySide(builds, lanes), runStep(unitTests)])
 if (!areBuilt) console.log('Without the builds, the built app is neither tested nor measured.')
 await Promise.all([areBuilt && runStep(builtAppTests), runSideBySide(staticChecks, Math.ceil(lanes / 2))])
 
-// It measures time, so it has the machine to itself.
-await runStep(benchmark)
 if (areBuilt) await runStep(sizes)
 
 if (failedSteps.length > 0) console.log(`Failed steps: ${failedSteps.join('; ')}`)

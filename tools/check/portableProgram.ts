@@ -25,7 +25,7 @@ function readProject() {
 
 /** The modules that run on every platform: all plain ones outside src/platform and the web twins. */
 export function portableFiles() {
-  return readProject().fileNames.filter(file => !/\/src\/platform\/|\.h5\.ts$/.test(file))
+  return readProject().fileNames.filter(file => !/\/src\/platform\/|\.h5\.ts$|\/twins\.ts$/.test(file))
 }
 
 /**

@@ -12,11 +12,35 @@ const LAYERS = [
   /^/,
 ]
 
+/** The features that build on each other, in order, with the folders that each offers to those after it. */
+const FEATURES = {
+  conversation: ['model', 'markdown', 'transfer', 'amounts'],
+  research: ['charts', 'results', 'tables'],
+  schedules: ['zonedTime'],
+  account: ['amounts'],
+  workbench: [],
+  simulation: [],
+  market: [],
+}
+const FEATURE_ORDER = Object.keys(FEATURES)
+
+/** The rules of runs and links, on which the stores are built. */
+const MODEL = 'features/conversation/model/'
+
 const layerOf = file => LAYERS.findIndex(pattern => pattern.test(file))
+
+function mayUseFeature(importer, imported) {
+  const [, user] = importer.split('/')
+  const [, owner, folder] = imported.split('/')
+  if (user === owner) return true
+  return FEATURES[owner]?.includes(folder) === true && FEATURE_ORDER.indexOf(owner) < FEATURE_ORDER.indexOf(user)
+}
 
 /** Both paths lie below src/; the imported one ends in "/", so that a folder and its index look alike. */
 function isAllowed(importer, imported) {
-  if (importer.startsWith('stores/') && imported.startsWith('features/conversation/model/')) return true
+  if (importer.startsWith(MODEL)) return imported.startsWith(MODEL) || layerOf(imported) > layerOf('stores/')
+  if (importer.startsWith('stores/') && imported.startsWith(MODEL)) return true
+  if (importer.startsWith('features/') && imported.startsWith('features/')) return mayUseFeature(importer, imported)
   if (/^components\/(?!shell\/)/.test(importer) && imported.startsWith('stores/')) {
     return /^stores\/(theme|fontSize)\/$/.test(imported)
   }
@@ -31,7 +55,8 @@ export const importDirection = {
     messages: {
       upwards:
         'Imports point one way: pages, components/shell, features, components, stores, services, platform, utils. ' +
-        'The kit reads no store but theme and fontSize.',
+        'The kit reads no store but theme and fontSize. ' +
+        'A feature uses only what earlier features offer: see the table in tools/lint/importDirection.mjs.',
     },
   },
   create(context) {

@@ -15,7 +15,7 @@ let colorScheme = settings.colorScheme
 const ignore = () => {}
 const unchanged = (path: string) => path
 const io = {
-  convertLocalFileSystemURL: unchanged,
+  convertLocalFileSystemURL: (path: string) => path.replace(/^_www/, '/native-shell/app'),
   convertAbsoluteFileSystem: unchanged,
   resolveLocalFileSystemURL: (_url: string, _found: unknown, missing?: (error: object) => void) => missing?.({}),
 }

@@ -1,4 +1,5 @@
 import { answer, type Callbacks } from './callbacks'
+import { createRecordingCanvas } from './canvas'
 import type { Sandbox } from './sandbox'
 
 export interface Rectangle {
@@ -10,11 +11,14 @@ export interface Rectangle {
 
 export interface DeviceOptions {
   colorScheme?: 'light' | 'dark'
-  /** There is no layout: this says where an element lies. Without an answer the element counts as missing. */
+  /** There is no layout: this says where an element lies. Without an answer it counts as missing, unless it is a chart. */
   rectangleOf?: (selector: string) => Rectangle | undefined
 }
 
 const [WIDTH, HEIGHT] = [390, 844]
+
+const CHART_SELECTOR = /^#(chart-canvas-|uni-chart|research-viewport-)/
+const CHART_BOX = { left: 16, top: 100, width: 358, height: 280 }
 
 const withEdges = (box: Rectangle) => ({ ...box, right: box.left + box.width, bottom: box.top + box.height })
 
@@ -39,25 +43,44 @@ export function createDevice(sandbox: Sandbox, stored: Record<string, unknown>, 
   const deviceInfo = () => ({ brand: 'iPhone', model: 'iPhone 14', system: 'iOS 17.0', platform: 'ios' })
   const appBaseInfo = () => ({ SDKVersion: '3.5.0', version: '8.0.50', language: 'zh_CN', theme })
 
+  const canvasCalls: unknown[][] = []
+
+  function rectangle(selector: string) {
+    const box = options.rectangleOf?.(selector) ?? (CHART_SELECTOR.test(selector) ? CHART_BOX : undefined)
+    return box ? withEdges(box) : null
+  }
+
+  /** Reports once: an element is in sight when its rectangle begins above the bottom of the screen. */
+  function createIntersectionObserver() {
+    let isConnected = true
+    const observer = {
+      relativeTo: () => observer,
+      relativeToViewport: () => observer,
+      observe(selector: string, report: (result: object) => void) {
+        const box = rectangle(selector)
+        if (box) sandbox.later(() => isConnected && report({ intersectionRatio: box.top < HEIGHT ? 1 : 0 }))
+      },
+      disconnect: () => void (isConnected = false),
+    }
+    return observer
+  }
+
   function createSelectorQuery() {
     const steps: (() => unknown)[] = []
-    const selection = (result: () => unknown) => {
-      const measure = (callback?: unknown) => {
+    const selection = (found: () => object | null) => {
+      const measure = (callback?: unknown, result = found) => {
         steps.push(() => {
           if (typeof callback === 'function') callback(result())
           return result()
         })
         return query
       }
+      const withCanvas = () => found() && { ...found(), node: createRecordingCanvas(canvasCalls) }
       return {
         boundingClientRect: measure,
         scrollOffset: measure,
-        fields: (_: object, done?: unknown) => measure(done),
+        fields: (wanted: { node?: boolean }, done?: unknown) => measure(done, wanted.node ? withCanvas : found),
       }
-    }
-    const rectangle = (selector: string) => {
-      const box = options.rectangleOf?.(selector)
-      return box ? withEdges(box) : null
     }
     const query: object = {
       in: () => query,
@@ -80,6 +103,7 @@ export function createDevice(sandbox: Sandbox, stored: Record<string, unknown>, 
     getSystemInfoSync: () => ({ ...windowInfo(), ...deviceInfo(), ...appBaseInfo() }),
     getMenuButtonBoundingClientRect: () => withEdges({ left: 296, top: 51, width: 87, height: 32 }),
     createSelectorQuery,
+    createIntersectionObserver,
     getStorageSync: (key: string) => copy(storage.get(key) ?? ''),
     setStorageSync: (key: string, value: unknown) => void storage.set(key, copy(value)),
     removeStorageSync: (key: string) => void storage.delete(key),
@@ -101,5 +125,5 @@ export function createDevice(sandbox: Sandbox, stored: Record<string, unknown>, 
     for (const listener of themeListeners) listener({ theme })
   }
 
-  return { calls, storage, toasts, clipboard, setColorScheme }
+  return { calls, canvasCalls, storage, toasts, clipboard, setColorScheme }
 }

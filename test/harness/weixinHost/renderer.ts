@@ -47,7 +47,12 @@ export function createRenderer(root: string, sandbox: Sandbox) {
   function withReady({ attached, detached, ...others }: Definition['lifetimes']) {
     return {
       ...others,
-      attached(this: { _exparserNode: EngineNode }) {
+      attached(this: { _exparserNode: EngineNode; setData(data: object, done?: () => void): void }) {
+        const setData = this.setData.bind(this)
+        this.setData = (data, done) => {
+          sandbox.updateBytes.push(Buffer.byteLength(JSON.stringify(data)))
+          setData(data, done)
+        }
         awaitingReady.add(this._exparserNode)
         sandbox.later(sendReady)
         attached?.call(this)

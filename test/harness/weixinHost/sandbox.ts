@@ -71,5 +71,8 @@ export function createSandbox(root: string, errors: string[]) {
     console: { ...console, log() {}, info() {}, debug() {}, error: noteError },
   })
 
-  return { provide, run, enter, later, stop }
+  /** The size of each update that the scripts have sent to the view. */
+  const updateBytes: number[] = []
+
+  return { provide, run, enter, later, stop, updateBytes }
 }

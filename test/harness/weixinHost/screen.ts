@@ -42,14 +42,14 @@ export function createScreen(currentPage: () => HTMLElement | undefined, errors:
     return waitFor(`${name}="${value}"`, () => findAll('*').findLast(element => attribute(element, name) === value))
   }
 
-  async function fire(target: Target, type: string, detail: object = {}) {
+  async function fire(target: Target, type: string, detail: object = {}, touches: object[] = []) {
     const element = (await resolve(target)) as EngineElement
     const event = exparser.Event.create(type, detail, {
       originalEvent: { preventDefault() {} },
       bubbles: /^(tap|touch|long)/.test(type),
       capturePhase: true,
       composed: true,
-      extraFields: { touches: [], changedTouches: [] },
+      extraFields: { touches, changedTouches: touches },
     })
     exparser.Event.dispatchEvent(element.__wxElement, event)
     await sleep(SETTLE_MS)
