@@ -13,7 +13,7 @@ export interface PublicCall {
   params: Record<string, string>
   query: URLSearchParams
   headers: IncomingHttpHeaders
-  /** The parsed JSON body; undefined when the call had none. */
+  /** The parsed JSON body, or a Buffer for "application/octet-stream"; undefined when the call had none. */
   body: unknown
 }
 

@@ -35,7 +35,7 @@ export function serveApi(router: Router, faults: Faults, log: LoggedRequest[]) {
       path: url.pathname,
       query: Object.fromEntries(url.searchParams),
       headers: request.headers,
-      body: parseBody(await buffer(request)),
+      body: parseBody(await buffer(request), request.headers['content-type']),
     }
     log.push(call)
 
@@ -56,7 +56,9 @@ export function serveApi(router: Router, faults: Faults, log: LoggedRequest[]) {
 }
 
 /** What is not JSON stays bytes, which every handler that expects fields refuses. */
-function parseBody(bytes: Buffer): unknown {
+function parseBody(bytes: Buffer, contentType = ''): unknown {
+  // An uploaded file stays bytes, even an empty one or one that holds JSON.
+  if (contentType.startsWith('application/octet-stream')) return bytes
   if (bytes.length === 0) return undefined
   try {
     return JSON.parse(bytes.toString())

@@ -14,3 +14,25 @@ export function watchElementBox(
   attempt(() => observer?.relativeToViewport().observe(`#${id}`, () => onChange()))
   return () => attempt(() => observer?.disconnect())
 }
+
+/**
+ * Tells whether an element lies in the viewport or within `marginPx` above or below it; where the platform cannot
+ * tell, it counts as near. Answers the function that ends this. Never throws.
+ */
+export function watchNearViewport(
+  id: string,
+  owner: ComponentPublicInstance | null | undefined,
+  marginPx: number,
+  onChange: (isNear: boolean) => void,
+): () => void {
+  const observer = attempt(() => {
+    // No real ratio equals -1, so the first report always comes.
+    const created = uni.createIntersectionObserver(owner, { thresholds: [0, 0.01], initialRatio: -1 })
+    created
+      .relativeToViewport({ top: marginPx, bottom: marginPx })
+      .observe(`#${id}`, report => onChange(report.intersectionRatio > 0))
+    return created
+  })
+  if (!observer) onChange(true)
+  return () => attempt(() => observer?.disconnect())
+}

@@ -12,3 +12,10 @@ export function onKeyboardHeightChange(report: (height: number) => void): () => 
 export function visualViewportHeight(): number {
   return attempt(() => window.visualViewport?.height) ?? 0
 }
+
+/** A browser hides its keyboard by itself when the field loses the focus. */
+export function hideKeyboard(): void {
+  // #ifndef H5
+  attempt(() => uni.hideKeyboard())
+  // #endif
+}

@@ -6,6 +6,7 @@ export interface KeyPress {
   key: string
   keyCode?: number
   isComposing?: boolean
+  defaultPrevented?: boolean
   preventDefault(): void
   stopPropagation(): void
 }
@@ -14,7 +15,7 @@ export interface KeyPress {
 const COMPOSING_KEY_CODE = 229
 
 /** Whether the key belongs to an input method that is putting a word together. */
-export function isComposingKey(press: KeyPress): boolean {
+export function isComposingKey(press: Pick<KeyPress, 'keyCode' | 'isComposing'>): boolean {
   return press.isComposing === true || press.keyCode === COMPOSING_KEY_CODE
 }
 

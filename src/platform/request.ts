@@ -7,6 +7,14 @@ export interface HttpRequest {
   /** The JSON body; on a GET its fields go into the query. */
   data?: unknown
   timeoutMs: number
+  /** Asks for the reply's raw bytes in place of JSON. */
+  wantsBytes?: boolean
+  /** Receives the running request at once. */
+  onTask?: (task: RequestTask) => void
+}
+
+export interface RequestTask {
+  abort(): void
 }
 
 export interface HttpReply {
@@ -15,18 +23,20 @@ export interface HttpReply {
 }
 
 /** One HTTP request. Any status is a reply; it rejects, with the platform's failure, only when none came. */
-export function sendRequest({ url, method, headers, data, timeoutMs }: HttpRequest): Promise<HttpReply> {
+export function sendRequest(request: HttpRequest): Promise<HttpReply> {
+  const { url, method, headers, data, timeoutMs, wantsBytes, onTask } = request
   return new Promise((resolve, reject) => {
-    uni.request({
+    const task = uni.request({
       url,
       // The framework's types lack PATCH; the calls behind them pass it on.
       method: method as UniApp.RequestOptions['method'],
       header: headers,
       data: data as UniApp.RequestOptions['data'],
-      dataType: 'json',
+      ...(wantsBytes ? { dataType: 'text', responseType: 'arraybuffer' } : { dataType: 'json' }),
       timeout: timeoutMs,
       success: reply => resolve({ status: reply.statusCode, body: reply.data }),
       fail: reject,
     })
+    onTask?.(task)
   })
 }

@@ -43,9 +43,15 @@ export function readStorage(key: string): unknown {
   return value === undefined || value === '' ? null : value
 }
 
-/** Never throws: a value that cannot be stored is lost. */
-export function writeStorage(key: string, value: unknown): void {
-  attempt(() => (hasRawStorage('write') ? writeRawStorage(key, value) : writeBrowserStorage(key, value)))
+/** Never throws: a value that cannot be stored is lost, and the answer is false. */
+export function writeStorage(key: string, value: unknown): boolean {
+  const write = hasRawStorage('write') ? writeRawStorage : writeBrowserStorage
+  try {
+    write(key, value)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** Never throws. */

@@ -1,21 +1,19 @@
-import type { App, ComponentInternalInstance, ComponentPublicInstance } from 'vue'
+import type { App } from 'vue'
 import { installWebBack } from './webBack'
 
-type FrameworkInstance = ComponentInternalInstance & { $pageInstance?: unknown; inheritAttrs?: boolean }
+/** As much of the framework's router as is needed here. */
+interface Router {
+  beforeEach(guard: (to: { matched: unknown[] }) => string | undefined): void
+}
 
-/**
- * The framework hands every query parameter of an address to the page as an attribute, so a link ending in
- * "?innerHTML=<img src=x onerror=…>" would run script. Pages read their query in `onLoad`.
- */
-function keepQueryOffPageElement(this: ComponentPublicInstance): void {
-  const instance: FrameworkInstance = this.$
-  // While a page's code is on its way, its loader would pass the same attributes to the loading indicator.
-  const isPageLoader = '__asyncLoader' in instance.type
-  if (isPageLoader || instance.$pageInstance === instance) instance.inheritAttrs = false
+/** The framework shows a blank page at an address that it does not know, such as a link that was cut short. */
+function leadUnknownAddressesHome(app: App & { router?: Router }): void {
+  // The router is added after our own set-up, and begins its first navigation only in a later microtask.
+  void Promise.resolve().then(() => app.router?.beforeEach(to => (to.matched.length > 0 ? undefined : '/')))
 }
 
 /** Call it before the app is mounted. */
 export function installWebMends(app: App): void {
   installWebBack()
-  app.mixin({ beforeCreate: keepQueryOffPageElement })
+  leadUnknownAddressesHome(app)
 }

@@ -115,9 +115,14 @@ export function onWindowResize(listener: ResizeListener): (() => void) | null {
 
 /**
  * The rectangle of the element with this id, or null. `owner` is the component whose template holds the element:
- * the mini-program finds nothing inside a component without it.
+ * the mini-program finds nothing inside a component without it. `onFailure` tells a query that failed from an element
+ * that is not there.
  */
-export function measureElement(id: string, owner?: ComponentPublicInstance | null): Promise<ElementRect | null> {
+export function measureElement(
+  id: string,
+  owner?: ComponentPublicInstance | null,
+  onFailure?: () => void,
+): Promise<ElementRect | null> {
   return new Promise(resolve => {
     try {
       const query = owner ? uni.createSelectorQuery().in(owner) : uni.createSelectorQuery()
@@ -126,6 +131,7 @@ export function measureElement(id: string, owner?: ComponentPublicInstance | nul
         .boundingClientRect(answer => resolve((Array.isArray(answer) ? answer[0] : answer) ?? null))
         .exec()
     } catch {
+      onFailure?.()
       resolve(null)
     }
   })

@@ -2,6 +2,8 @@ import { nextTick, onBeforeUnmount, watch } from 'vue'
 
 const TAB_STOPS = 'button:not(:disabled), input:not(:disabled), textarea:not(:disabled), a[href], [tabindex="0"]'
 
+const isReachable = (element: HTMLElement) => element.tabIndex >= 0 && element.getClientRects().length > 0
+
 /** A dialog may open over another panel that holds the keyboard; only the newest does so then. */
 const openPanelIds: string[] = []
 
@@ -23,7 +25,7 @@ export function useFocusTrap(panelId: string, active: () => unknown): void {
   function wrapTab(event: KeyboardEvent) {
     const panel = topPanel()
     if (event.key !== 'Tab' || !panel) return
-    const stops = [...panel.querySelectorAll<HTMLElement>(TAB_STOPS)]
+    const stops = [...panel.querySelectorAll<HTMLElement>(TAB_STOPS)].filter(isReachable)
     const [entry, exit] = event.shiftKey ? [stops[stops.length - 1], stops[0]] : [stops[0], stops[stops.length - 1]]
     const focused = document.activeElement
     if (focused !== exit && focused !== panel && panel.contains(focused)) return

@@ -1,0 +1,32 @@
+import type { Download } from './download'
+import { downloadRefused } from './fileError'
+
+/** The browser reads the address some time after the click. */
+const REVOKE_AFTER_MS = 4000
+
+function startBrowserDownload(content: Blob, fileName: string): void {
+  const href = URL.createObjectURL(content)
+  const link = Object.assign(document.createElement('a'), { href, download: fileName, hidden: true })
+  document.body.append(link)
+  link.click()
+  link.remove()
+  setTimeout(() => URL.revokeObjectURL(href), REVOKE_AFTER_MS)
+}
+
+/** In place of the browser's own "Failed to fetch". */
+function failDownload(): never {
+  throw new Error('下载失败')
+}
+
+export async function saveDownload({ url, headers, fileName, checkpoint }: Download): Promise<void> {
+  const reply = await fetch(url, { headers }).catch(failDownload)
+  checkpoint()
+  if (!reply.ok) throw downloadRefused(reply.status)
+  const content = await reply.blob().catch(failDownload)
+  checkpoint()
+  startBrowserDownload(content, fileName)
+}
+
+export async function saveDocument(bytes: ArrayBuffer, title: string): Promise<void> {
+  startBrowserDownload(new Blob([bytes]), title)
+}

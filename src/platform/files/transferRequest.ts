@@ -1,0 +1,8 @@
+import type { PickedFile } from './pickedFile'
+
+export { sendRequest as sendTransfer } from '../request'
+
+/** The form in which the platform best sends a file whose bytes have been read. */
+export function uploadBodyOf(_picked: PickedFile, bytes: ArrayBuffer): unknown {
+  return bytes
+}
