@@ -1,6 +1,7 @@
 /** The platform's request and socket calls over real connections, for code that runs in Node. */
 import { request as httpRequest } from 'node:http'
-import { text } from 'node:stream/consumers'
+import { arrayBuffer, text } from 'node:stream/consumers'
+import { isArrayBuffer } from 'node:util/types'
 import WebSocket from 'ws'
 
 interface Callbacks<Result> {
@@ -15,6 +16,7 @@ interface RequestOptions extends Callbacks<{ statusCode: number; data: unknown; 
   header?: Record<string, string>
   data?: unknown
   timeout?: number
+  responseType?: string
 }
 
 interface SocketOptions {
@@ -34,19 +36,19 @@ export function createFakeNetwork(gatewayPort: () => number | undefined) {
     return url
   }
 
-  function request({ url, method = 'GET', header, data, timeout, success, fail, complete }: RequestOptions) {
+  function request(options: RequestOptions) {
+    const { url, method = 'GET', header, data, timeout, responseType, success, fail, complete } = options
     const address = localAddress(url)
     if (method === 'GET') Object.entries(data ?? {}).forEach(([key, value]) => address.searchParams.append(key, value))
-    const body = method === 'GET' || data === undefined ? '' : typeof data === 'string' ? data : JSON.stringify(data)
+    const body = method === 'GET' ? '' : encoded(data)
     const headers = { ...header, 'content-length': Buffer.byteLength(body) }
 
     const call = httpRequest(address.href, { method, headers, timeout, agent: false })
     new Promise<{ statusCode: number; data: unknown; header: object }>((resolve, reject) => {
       call.on('timeout', () => call.destroy(new Error('timeout'))).on('error', reject)
       call.on('response', reply => {
-        const read = (content: string) =>
-          resolve({ statusCode: reply.statusCode ?? 0, data: parsed(content), header: reply.headers })
-        text(reply).then(read, reject)
+        const content = responseType === 'arraybuffer' ? arrayBuffer(reply) : text(reply).then(parsed)
+        content.then(data => resolve({ statusCode: reply.statusCode ?? 0, data, header: reply.headers }), reject)
       })
       call.end(body)
     }).then(
@@ -83,6 +85,11 @@ export function createFakeNetwork(gatewayPort: () => number | undefined) {
   }
 
   return { request, connectSocket }
+}
+
+function encoded(data: unknown): string | Buffer {
+  if (isArrayBuffer(data)) return Buffer.from(data)
+  return typeof data === 'string' ? data : (JSON.stringify(data) ?? '')
 }
 
 function parsed(content: string): unknown {

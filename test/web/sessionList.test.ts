@@ -95,6 +95,42 @@ it('loads the next page at the end of the list', async () => {
   await expect.poll(titles).toHaveLength(35)
 })
 
+it('loads the older sessions again when a rename has cut the list back to its first page', async () => {
+  const { page, button, titles, chooseFromMenu } = await openWithSessions(35)
+  await button('对话 30').scrollIntoViewIfNeeded()
+  await button('对话 35').scrollIntoViewIfNeeded()
+  await chooseFromMenu('对话 35', '重命名')
+  await page.getByRole('textbox', { name: '重命名会话' }).fill('动量')
+  await button('确定').click()
+  await expect.poll(titles).toContain('动量')
+  await expect.poll(titles).toHaveLength(35)
+})
+
+it('shows a title with line breaks on one line, and keeps the keyboard on a row that is pinned', async () => {
+  const { page, button, titles } = await openWithSessions(0, {
+    beforeStart({ gateway }) {
+      gateway.conversation.seedSession({ title: '上\n下', ageMs: MINUTE })
+      gateway.conversation.seedSession({ title: '新的' })
+    },
+  })
+  await expect.poll(titles).toEqual(['新的', '上 下'])
+  await button('置顶 上 下').press('Enter')
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).toBe('取消置顶 上 下')
+})
+
+it('has room for three rows in a low window, also while selecting', async () => {
+  const { page, button } = await openWithSessions(5, { viewport: { width: 844, height: 390 }, touch: true })
+  const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
+  await button('对话 1').waitFor()
+  expect((await boxOf('.session-list__area')).height).toBeGreaterThanOrEqual(135)
+  await button('多选会话').tap()
+  await page.getByText('已选 0 项').waitFor()
+  expect((await boxOf('.session-list__area')).height).toBeGreaterThanOrEqual(135)
+
+  const [menu, section] = [await boxOf('.menu'), (await button('行情').boundingBox())!]
+  expect(section.y + section.height).toBeLessThanOrEqual(menu.y + menu.height)
+})
+
 it('loads on by itself in a window too tall to scroll', async () => {
   const { button } = await openWithSessions(35, { viewport: { width: 1200, height: 1900 } })
   await button('对话 35').waitFor()

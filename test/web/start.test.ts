@@ -1,4 +1,5 @@
-import { openWeb } from '@test/harness/web'
+import { TEST_ORIGIN } from '@test/harness/builds'
+import { addressOf, openWeb } from '@test/harness/web'
 import { expect, it } from 'vitest'
 
 it('leads a newcomer to the sign-in page without calling any other host', async () => {
@@ -15,6 +16,37 @@ it('restores a stored session and connects to the gateway', async () => {
   const app = await openWeb({ signedIn: true })
   await app.waitForRoute('pages-sub/next/index')
   await expect.poll(() => app.gateway.realtime.connectionCount).toBe(1)
+})
+
+it.each(['?onVnodeMounted=x', 'pages-sub/nex'])('leads from the odd address "%s" to the entry page', async route => {
+  const app = await openWeb({ route })
+  await app.waitForRoute('pages-sub/login/account')
+
+  await app.page.goto(addressOf('no/such/page'))
+  await app.waitForRoute('pages-sub/login/account')
+})
+
+it('starts in a browser that blocks site data', async () => {
+  const app = await openWeb({
+    beforeStart: ({ context }) =>
+      context.addInitScript(`for (const name of ['localStorage', 'sessionStorage'])
+        Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('', 'SecurityError') } })`),
+  })
+  await app.waitForRoute('pages-sub/login/account')
+})
+
+it("removes the user's drafts when the token is rejected before the main page has come", async () => {
+  const key = `mirt.next.workspace.v1:${encodeURIComponent(`${TEST_ORIGIN}/velmoApi/mirt`)}:1001`
+  const app = await openWeb({
+    signedIn: true,
+    storage: { [key]: { version: 1, drafts: { new: '私密' } } },
+    async beforeStart({ page, gateway }) {
+      gateway.faults.answer('*', 401, {}, { times: Infinity })
+      await page.route('**/pages-sub-next*.js', () => undefined)
+    },
+  })
+  const read = (name: string) => app.page.evaluate(stored => localStorage.getItem(stored), name)
+  await expect.poll(() => read(key)).toBeNull()
 })
 
 const PLANTED = encodeURIComponent('<img id="planted" src="x" onerror="window.hasRun = true">')

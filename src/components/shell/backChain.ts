@@ -1,4 +1,5 @@
 import { cancelDialog, useDialogState } from '@/components/dialog/dialogs'
+import { backOutOfTopLayer } from '@/components/overlay/useEscapeLayer'
 import {
   closeCalendarPopup,
   closeSelectPopup,
@@ -48,6 +49,7 @@ export function createBackChain({ frame, panels, sections, workbench, menu, symb
     closing(() => dialog.value.visible, cancelDialog),
     closing(() => isSelectPopupOpen.value, closeSelectPopup),
     closing(() => isCalendarPopupOpen.value, closeCalendarPopup),
+    backOutOfTopLayer,
     closing(() => sections.areNotificationsOpen, sections.closeNotifications),
     () => workbench.isShownInChat && panels.tabStrip.value?.consumeBack() === true,
     () => workbench.visibleKind !== null && panels.files.value?.consumeBack() === true,

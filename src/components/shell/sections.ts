@@ -1,17 +1,18 @@
 import type { PageId } from '@/stores/next/types'
 import type { ResearchTabKind } from '@/stores/next/workbench/types'
+import { hasOwn } from '@/utils/values'
 
-export const WorkspaceSections: readonly { id: PageId; label: string }[] = [
-  { id: 'chat', label: '对话工作台' },
-  { id: 'files', label: '文件' },
-  { id: 'factors', label: '因子库' },
-  { id: 'strategies', label: '策略库' },
-  { id: 'trading', label: '仿真盘' },
-  { id: 'market', label: '行情' },
-  { id: 'schedules', label: '定时任务' },
-  { id: 'profile', label: '个人中心' },
-  { id: 'notifications', label: '通知中心' },
-]
+export const SectionLabels: Readonly<Record<PageId, string>> = {
+  chat: '对话工作台',
+  files: '文件',
+  factors: '因子库',
+  strategies: '策略库',
+  trading: '仿真盘',
+  market: '行情',
+  schedules: '定时任务',
+  profile: '个人中心',
+  notifications: '通知中心',
+}
 
 export type DocumentKind = 'file' | ResearchTabKind
 
@@ -20,6 +21,6 @@ export const SECTION_OF_DOCUMENT = { file: 'files', factor: 'factors', strategy:
 
 export const RESEARCH_KINDS: readonly ResearchTabKind[] = ['factor', 'strategy']
 
-export function findSection(id: string | undefined) {
-  return WorkspaceSections.find(section => section.id === id)
+export function findSection(id: string | undefined): PageId | undefined {
+  return id !== undefined && hasOwn(SectionLabels, id) ? (id as PageId) : undefined
 }

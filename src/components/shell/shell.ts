@@ -74,11 +74,6 @@ export function createShell(link: WorkspaceLink) {
     else openDrawer()
   }
 
-  function openHistory() {
-    if (frame.isWide) frame.isCollapsed = false
-    else openDrawer()
-  }
-
   function startNewSession() {
     if (!canStartSession.value) return
     workbench.closeWorkbench()
@@ -121,7 +116,6 @@ export function createShell(link: WorkspaceLink) {
     canStartSession,
     isChatCovered,
     toggleDrawer,
-    openHistory,
     startNewSession,
     showSession,
     handleBack,

@@ -27,12 +27,10 @@ export function useSections({ next, frame, panels, mountedSections, noteLibraryR
   const isNotificationPage = computed(() => next.currentPage === 'notifications')
   const areNotificationsOpen = computed(() => notificationDialogOpen.value || isNotificationPage.value)
 
-  /** The raised counter keeps work that ends later, such as a clone, from pulling the user back to the chat. */
   function moveTo(page: PageId) {
     if (page === next.currentPage) return
     pageBeforeNotifications = page === 'notifications' ? next.currentPage : 'chat'
-    next.navigationGeneration += 1
-    next.currentPage = page
+    next.navigateTo(page)
   }
 
   /** False when the user kept an unsaved asset, or has gone elsewhere while they were asked. */
@@ -44,7 +42,7 @@ export function useSections({ next, frame, panels, mountedSections, noteLibraryR
 
   async function navigateToPage(id: string): Promise<void> {
     frame.drawerOpen = false
-    const page = findSection(id)?.id
+    const page = findSection(id)
     if (!page) return
     if (page === 'notifications') return openNotifications()
 

@@ -41,12 +41,12 @@ export function useStartUp({ next, ownerId, link }: Needs) {
     initializedUserId.value = run.userId
 
     // The linked conversation is often the one that the store has just reopened.
-    if (link.sessionId && link.sessionId === next.session?.id) next.currentPage = 'chat'
+    if (link.sessionId && link.sessionId === next.session?.id) next.showPage('chat')
     else if (link.sessionId) await next.openSession(link.sessionId)
     if (!isStillWanted(run)) return
 
     for (const tab of linkedTabs(link)) next.openTab(tab)
-    next.currentPage = linkedSection(link) ?? next.currentPage
+    next.showPage(linkedSection(link) ?? next.currentPage)
   }
 
   async function initializeWorkspace(): Promise<void> {

@@ -27,5 +27,5 @@ export function linkedTabs({ factorId, strategyId, runId }: WorkspaceLink): Work
 export function linkedSection(link: WorkspaceLink): PageId | undefined {
   if (link.strategyId) return 'strategies'
   if (link.factorId) return 'factors'
-  return findSection(link.initialSection)?.id
+  return findSection(link.initialSection)
 }

@@ -1,7 +1,7 @@
 import { apiRequest } from './http'
 import { apiGet, apiSend, type Query } from './operations/calls'
 import { profile } from './operations/profile'
-import { createResearchApi } from './operations/research'
+import { createResearchApi, searchEtfs } from './operations/research'
 import { channels, schedules } from './operations/schedules'
 import { sessions } from './operations/sessions'
 import { workspace } from './operations/workspace'
@@ -26,7 +26,7 @@ export const GatewayApi = {
   sessions,
   factors: createResearchApi('factors'),
   strategies: createResearchApi('strategies'),
-  research: { list: (path: string, query?: Query) => apiGet(path, query) },
+  research: { list: (path: string, query?: Query) => apiGet(path, query), searchEtfs },
   workspace,
   schedules,
   profile,

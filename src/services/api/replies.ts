@@ -1,7 +1,7 @@
 /** How the body of a reply is read, and how a failed one becomes an `ApiError`. */
 import { isNonBlankText, isRecord, ownValue, textOf } from '@/utils/values'
 import { ApiError } from './apiError'
-import { adjustBalanceMessage, ApiErrorMessages } from './replyMessages'
+import { adjustBalanceMessage, ApiErrorMessages } from './httpErrorMessages'
 
 /** JSON where it is JSON; any other text is handed on as it came. */
 export function parseBody(body: unknown): unknown {

@@ -3,7 +3,7 @@ import type { AssetReference, WorkspaceReference } from '@/services/api/records/
 import { ownValue } from '@/utils/values'
 import type { StoreContext } from './context'
 import { copiesOf, uniqueBy } from './lists'
-import { NEW_CONVERSATION, type PendingSubmission } from './types'
+import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from './types'
 
 interface Needs extends StoreContext {
   scheduleWorkspacePersistence(): void
@@ -17,12 +17,40 @@ function pointAtTheSame<T>(a: T[], b: T[], keyOf: (reference: T) => string): boo
   return a.length === b.length && a.every((reference, index) => keyOf(reference) === keyOf(b[index]))
 }
 
+/** The held references, then those of `added` that are not among them. */
+function withNew<T>(held: T[], added: T[], keyOf: (reference: T) => string): T[] {
+  const heldKeys = new Set(held.map(keyOf))
+  return [...held, ...uniqueBy(added, keyOf).filter(reference => !heldKeys.has(keyOf(reference)))]
+}
+
 /** The draft and the references in the composer, kept apart for each conversation. */
 export function useComposer({ state, getters, scheduleWorkspacePersistence }: Needs) {
+  /** The drafts stand in the order of their last edit: when there are too many to store, the first go. */
+  function noteEdit(): void {
+    const key = getters.conversationKey.value
+    delete state.drafts[key]
+    state.drafts[key] = state.draft
+    scheduleWorkspacePersistence()
+  }
+
   function setDraft(text: string): void {
     state.draft = text
-    state.drafts[getters.conversationKey.value] = text
-    scheduleWorkspacePersistence()
+    noteEdit()
+  }
+
+  /** Replaces the lists that are given. */
+  function setReferences({ workspace, assets }: Partial<ComposerReferences>): void {
+    if (workspace) state.workspaceReferences = copiesOf(workspace)
+    if (assets) state.assetReferences = copiesOf(assets)
+    rememberComposerReferences()
+    noteEdit()
+  }
+
+  function addReferences({ workspace = [], assets = [] }: Partial<ComposerReferences>): void {
+    setReferences({
+      workspace: withNew(state.workspaceReferences, workspace, workspaceKey),
+      assets: withNew(state.assetReferences, assets, assetKey),
+    })
   }
 
   function rememberComposerReferences(): void {
@@ -99,6 +127,8 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
 
   return {
     setDraft,
+    setReferences,
+    addReferences,
     rememberComposerReferences,
     restoreComposerReferences,
     rememberComposer,

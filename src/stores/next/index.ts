@@ -15,12 +15,14 @@ import { createAnswerCache } from './questions/answerCache'
 import { useQuestions } from './questions/questions'
 import { useResearchViews } from './research'
 import { useSavedState } from './saved/savedState'
+import { useScreenState } from './screenState'
 import { useResending } from './sending/resending'
 import { useSending } from './sending/sending'
 import { useRefresh } from './sessions/refresh'
 import { useSessionList } from './sessions/sessionList'
 import { useSnapshots } from './sessions/snapshots'
 import { useSwitching } from './sessions/switching'
+import { useTurnEdits } from './sessions/turnEdits'
 import { useTurns } from './sessions/turns'
 import { useStartUp } from './startUp'
 import { createNextState } from './state'
@@ -46,10 +48,12 @@ export const useNextStore = defineStore('next', () => {
   const openSession = (sessionId: string): Promise<void> => switching.openSession(sessionId)
   const subscribeRun = (runId: string, sessionId: string): void => runChannel.subscribeRun(runId, sessionId)
   const refreshSession = (sessionId: string): Promise<void> => refresh.refreshSession(sessionId)
+  const isReloadOwed = (): boolean => refresh.isReloadOwed()
   const refreshAfterRun = (sessionId: string, generation: number): Promise<void> =>
     refresh.refreshAfterRun(sessionId, generation)
 
-  // What the user has in hand.
+  // What the user is working on.
+  const screenState = useScreenState(state)
   const composer = useComposer({ ...context, scheduleWorkspacePersistence })
   const saved = useSavedState({ ...context, ...composer, normalizeResearchTabs })
   const tabs = useWorkbenchTabs({ ...context, ...saved })
@@ -61,19 +65,20 @@ export const useNextStore = defineStore('next', () => {
   const list = useSessionList(context)
   const snapshots = useSnapshots({ ...context, ...resources, answerCache, refreshAfterRun })
   const turns = useTurns({ ...context, ...resources, liveRuns, refreshAfterRun })
+  const turnEdits = useTurnEdits(state)
   const questions = useQuestions({ ...context, ...resources, answerCache, subscribeRun, refreshSession })
   const operations = useSessionOperations({ ...context, ...list, openSession })
   const records = { ...list, ...snapshots, ...turns, ...operations }
 
   // What keeps it up to date.
   const runChannel = useRunChannel({ ...context, ...questions, ...resources, liveRuns, refreshAfterRun })
-  const sessionChannel = useSessionChannel({ ...context, ...records, ...runChannel, refreshAfterRun })
+  const sessionChannel = useSessionChannel({ ...context, ...records, ...runChannel, refreshAfterRun, isReloadOwed })
   const live = { ...runChannel, ...sessionChannel }
   const refresh = useRefresh({ ...context, ...records, ...live })
 
   // What the user does.
-  const inHand = { ...composer, ...tabs, ...resources, ...saved }
-  const switching = useSwitching({ ...context, ...records, ...live, ...inHand, refreshAfterRun })
+  const userWork = { ...composer, ...tabs, ...resources, ...saved }
+  const switching = useSwitching({ ...context, ...records, ...live, ...userWork, refreshAfterRun })
   const sending = useSending({ ...context, ...list, ...live, ...refresh, ...composer, ...saved })
   const resending = useResending({ ...context, openSession, refreshAfterRun, subscribeRun })
   const startUp = useStartUp({ ...context, ...list, ...refresh, ...saved, openSession, dispose })
@@ -96,13 +101,22 @@ export const useNextStore = defineStore('next', () => {
     clearUserState: startUp.clearUserState,
     dispose,
 
+    showPage: screenState.showPage,
+    navigateTo: screenState.navigateTo,
+    setWorkspaceDirectory: screenState.setWorkspaceDirectory,
+    setConfig: screenState.setConfig,
+    setRealtimeError: screenState.setRealtimeError,
+
     mergeSessions: list.mergeSessions,
     refreshSessions: list.refreshSessions,
     loadMoreSessions: list.loadMoreSessions,
+    setSessionTitle: list.setSessionTitle,
     markSessionRead: list.markSessionRead,
     refreshSessionActivities: list.refreshSessionActivities,
 
     setDraft: composer.setDraft,
+    setReferences: composer.setReferences,
+    addReferences: composer.addReferences,
     rememberComposerReferences: composer.rememberComposerReferences,
     restoreComposerReferences: composer.restoreComposerReferences,
 
@@ -111,6 +125,8 @@ export const useNextStore = defineStore('next', () => {
     loadMoreTurns: turns.loadMoreTurns,
     hydrateTurns: turns.hydrateTurns,
     mergeTurnProcessPage: turns.mergeTurnProcessPage,
+    setSessionContext: turnEdits.setSessionContext,
+    setFeedback: turnEdits.setFeedback,
     installSnapshot: snapshots.installSnapshot,
     refreshSession,
     refreshAfterRun,
@@ -136,6 +152,8 @@ export const useNextStore = defineStore('next', () => {
     openTab: tabs.openTab,
     selectTab: tabs.selectTab,
     closeTab: tabs.closeTab,
+    deselectTab: tabs.deselectTab,
+    updateTab: tabs.updateTab,
     setTabDraft: tabs.setTabDraft,
     relocateFileTabs: tabs.relocateFileTabs,
     normalizeResearchTabs,

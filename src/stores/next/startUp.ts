@@ -2,6 +2,7 @@ import { errorText } from '@/services/api/errorText'
 import type { SessionListReply } from '@/services/api/records/sessions'
 import { registerLogoutHook } from '@/stores/auth/logoutHooks'
 import { inBackground } from './background'
+import { recordsIn } from '@/utils/values'
 import type { StoreContext } from './context'
 import { captureScope, type Scope } from './scope'
 import { resetNextState } from './state'
@@ -31,7 +32,7 @@ export function useStartUp(needs: Needs) {
   async function loadHomepageCards(): Promise<void> {
     const scope = captureScope(state)
     const reply = await api.homepageCards().catch(() => null)
-    if (reply?.cards && scope.sameUser()) state.homepageCards = reply.cards
+    if (reply?.cards && scope.sameUser()) state.homepageCards = recordsIn(reply.cards)
   }
 
   async function loadEssentials(scope: Scope): Promise<void> {

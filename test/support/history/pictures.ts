@@ -35,6 +35,15 @@ export function storedConversation({ conversation }: Gateway, sessionId: string)
   return pictureOf(conversation.turns(sessionId), conversation.snapshot(sessionId))
 }
 
+/** The run that a session has going, and what it has streamed so far. */
+export function streamingRun({ conversation }: Gateway, sessionId: string) {
+  const runId = conversation.snapshot(sessionId).session.active_run_id
+  if (!runId) return null
+  const events = conversation.runEvents(runId)
+  const deltas = events.filter(event => event.type === 'text_delta')
+  return { runId, seqs: events.map(event => event.seq), text: deltas.map(event => event.delta).join('') }
+}
+
 /** What the gateway did for a user, sorted. Whether a message had to queue is a matter of timing. */
 export function effectsFor({ conversation }: Gateway, userId: number): string[] {
   const titles = new Map(conversation.sessions(userId).map(session => [session.id, session.title]))
@@ -43,4 +52,9 @@ export function effectsFor({ conversation }: Gateway, userId: number): string[] 
     .filter(effect => titles.has(effect.sessionId))
     .map(({ kind, sessionId, text = '' }) => `${titles.get(sessionId)} ${kind === 'queue' ? 'send' : kind} ${text}`)
     .sort()
+}
+
+export function shownRun({ currentRunId: runId, runEvents, liveText }: NextStore) {
+  const events = (runId && runEvents[runId]?.events) || []
+  return { runId, seqs: events.flatMap(event => event.seq ?? []), text: liveText }
 }

@@ -4,10 +4,11 @@ import { expect } from 'vitest'
 import { ApiError } from '@/services/api/apiError'
 import { runLogoutHooks } from '@/stores/auth/logoutHooks'
 import type { NextStore } from '@/stores/next'
+import { platform } from '../fakePlatform'
 import { lendCredential } from '../gateway'
 import type { useNextRig } from '../nextStore'
 import type { Intention, Place, SendIntention } from './intentions'
-import { effectsFor, shownConversation, storedConversation } from './pictures'
+import { effectsFor, shownConversation, shownRun, storedConversation, streamingRun } from './pictures'
 import type { Interruption, World } from './world'
 
 type Rig = ReturnType<typeof useNextRig>
@@ -15,6 +16,9 @@ type Outcome = 'done' | 'failed' | Interruption
 
 /** Only a store that is stuck takes this long, also on a loaded machine. */
 const PATIENCE_MS = 30_000
+const WATCH_CHANCE = 0.5
+const WATCH_ROUNDS = 6
+const KILL_IN_A_PAUSE_CHANCE = 0.7
 
 /** A call may fail on the way, and a path may move under a load. Any other error is a fault of the app. */
 function asFailure(error: Error): 'failed' {
@@ -28,6 +32,7 @@ export class User {
   private readonly drafts = new Map<Place, string>()
   private closedFilePlace: string | undefined
   private signOuts = 0
+  private kills = 0
 
   constructor(
     private readonly rig: Rig,
@@ -53,9 +58,11 @@ export class User {
   private async carryOut(intention: Intention): Promise<void> {
     switch (intention.kind) {
       case 'send':
-        return this.send(intention)
+        await this.send(intention)
+        return this.world.chance(WATCH_CHANCE) ? this.watchTheAnswer(intention.place ?? intention.text) : undefined
       case 'type':
-        return this.type(intention.place, intention.text)
+        await this.type(intention.place, intention.text)
+        return this.world.chance(KILL_IN_A_PAUSE_CHANCE) ? this.pauseAndBeKilled(intention.text) : undefined
       case 'visit':
         return this.at(intention.place)
       case 'read':
@@ -100,7 +107,9 @@ export class User {
 
     const abandoned = action.catch(() => undefined)
     for (let tick = 0; tick < interruption.afterTicks; tick += 1) await this.world.tick()
-    await (interruption.kind === 'restart' ? this.restart(abandoned) : this.lendTheDevice(abandoned))
+    if (interruption.kind === 'restart') await this.restart(abandoned)
+    else if (interruption.kind === 'kill') await this.beKilled(abandoned)
+    else await this.lendTheDevice(abandoned)
     return interruption.kind
   }
 
@@ -116,6 +125,26 @@ export class User {
     this.next.persistWorkspace()
     await this.launch()
     await this.outcomeOf(abandoned)
+  }
+
+  /** What was typed a moment ago may be lost, and is typed again. A message on its way may not. */
+  private async beKilled(abandoned: Promise<unknown>): Promise<void> {
+    const unconfirmed = () => Object.values(this.next.pendingSubmissions).map(({ requestId }) => requestId)
+    const before = unconfirmed()
+    this.kills += 1
+    await this.launch()
+    expect(unconfirmed(), 'the unconfirmed messages after a kill').toEqual(before)
+
+    await this.outcomeOf(abandoned)
+    for (const [place, text] of this.drafts) await this.type(place, text)
+  }
+
+  /** Nothing but the passing of time saves the draft. */
+  private async pauseAndBeKilled(draft: string): Promise<void> {
+    this.world.diary.push('kill in a pause')
+    await this.repeatUntil(() => JSON.stringify([...platform.storage.values()]).includes(`"${draft}"`))
+    await this.launch()
+    expect(Object.values(this.next.drafts), 'the drafts after a kill').toContain(draft)
   }
 
   private signIn(userId: number): Promise<void> {
@@ -206,6 +235,32 @@ export class User {
     return this.at(place, isAtRest, undefined, () => expect(shownConversation(this.next)).toEqual(stored()))
   }
 
+  /** The end would mend whatever the live view has missed, so it is compared while the run is still going. */
+  private watchTheAnswer(place: string): Promise<void> {
+    const streaming = () => streamingRun(this.rig.gateway, this.sessionIdOf(place)!)
+    const isUpToDate = () => !streaming() || isDeepStrictEqual(shownRun(this.next), streaming())
+    const catchUp = () => this.at(place, isUpToDate, undefined, () => expect(shownRun(this.next)).toEqual(streaming()))
+    const { commands } = this.rig.gateway.realtime
+
+    return this.world.standStill(async () => {
+      // Opened anew: earlier faults may rightly have made the store give up on this run's events.
+      await this.insist(() => this.next.openSession(this.sessionIdOf(place)!))
+      await catchUp()
+      for (let round = 0; round < WATCH_ROUNDS; round += 1) {
+        const run = streaming()
+        if (!run) return
+        const [live, known] = [this.next.runEvents[run.runId], commands.length]
+        this.world.disturbRun(run.runId)
+        await catchUp()
+
+        if (this.next.runEvents[run.runId] !== live) continue
+        const resumes = commands.slice(known).filter(it => it.type === 'subscribe' && it.channel === `run:${run.runId}`)
+        for (const { after } of resumes)
+          expect(after, 'where the run is resumed').toBeGreaterThanOrEqual(run.seqs.length)
+      }
+    })
+  }
+
   /** Presses a button of the composer or of a message as soon as it is enabled. */
   private async press(place: Place, button: () => Promise<unknown>): Promise<Outcome> {
     let action!: Promise<unknown>
@@ -221,7 +276,7 @@ export class User {
   private async send({ place, text, nextDraft, leavesFor }: SendIntention): Promise<void> {
     const key = this.sessionIdOf(place) ?? 'new'
     const effectsBefore = this.countEffects()
-    const signOutsBefore = this.signOuts
+    const lossesBefore = this.signOuts + this.kills
     this.drafts.delete(place)
 
     const typeAndSend = () => {
@@ -244,7 +299,7 @@ export class User {
 
     if (!nextDraft) return
     // Retyping it every time would hide a store that loses it.
-    if (this.signOuts === signOutsBefore) this.drafts.set(place ?? text, nextDraft)
+    if (this.signOuts + this.kills === lossesBefore) this.drafts.set(place ?? text, nextDraft)
     else await this.type(place ?? text, nextDraft)
   }
 
@@ -294,6 +349,8 @@ export class User {
       return this.isAt(place) && fileTab() !== undefined
     })
     this.next.closeTab(fileTab()!.id)
+    // Else a kill might bring the tab back, and the user would have to look.
+    this.next.persistWorkspace()
     this.closedFilePlace = place
   }
 
@@ -313,7 +370,8 @@ export class User {
       })
       const { draft, pendingSubmission, workspaceTabs } = this.next
       expect(draft, `the draft of ${title}`).toBe(this.drafts.get(title) ?? '')
-      const tabs = workspaceTabs.map(tab => tab.id).sort()
+      // Each user has factors and strategies of their own.
+      const tabs = workspaceTabs.map(tab => tab.id.replace(/[0-9a-f]{24}/, 'id')).sort()
       conversations[title] = { ...shownConversation(this.next), draft, pendingSubmission, tabs }
     }
 

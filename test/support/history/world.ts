@@ -5,7 +5,8 @@ import type { Gateway } from '@gateway/index'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { createRandom } from './random'
 
-export type Interruption = 'restart' | 'other-user'
+/** Before a restart the app goes to the background and saves. A kill gives it no time for that. */
+export type Interruption = 'restart' | 'kill' | 'other-user'
 
 const REQUEST_FAULT_CHANCE = 0.2
 const SOCKET_FAULT_CHANCE = 0.04
@@ -17,6 +18,8 @@ export class World {
   readonly diary: string[] = []
   /** A read has failed. The store lets those of its own pass in silence, so the screen may lag behind. */
   hasFailedRead = false
+  /** The agent and the socket do nothing but what `disturbRun` makes them do. */
+  private isStill = false
   private readonly time
   private readonly interruptions
   private readonly callCounts = new Map<string, number>()
@@ -35,8 +38,8 @@ export class World {
 
   /** A moment passes. Nothing depends on how much the app gets done in it. */
   async tick(): Promise<void> {
-    if (this.isHostile && this.time.chance(SOCKET_FAULT_CHANCE)) this.disturbSocket()
-    if (this.time.chance(0.5)) this.gateway.conversation.step(1 + this.time.below(6))
+    if (this.isHostile && !this.isStill && this.time.chance(SOCKET_FAULT_CHANCE)) this.disturbSocket()
+    if (!this.isStill && this.time.chance(0.5)) this.gateway.conversation.step(1 + this.time.below(6))
 
     for (const hold of this.holds) if (--hold.ticksLeft === 0) hold.release()
     this.holds = this.holds.filter(hold => hold.ticksLeft > 0)
@@ -49,9 +52,36 @@ export class World {
   /** What cuts into the user's next request, if anything, and after how many ticks. */
   drawInterruption(): { kind: Interruption; afterTicks: number } | undefined {
     if (!this.isHostile || !this.interruptions.chance(INTERRUPTION_CHANCE)) return undefined
-    const kind = this.interruptions.pick(['restart', 'restart', 'other-user'] as const)
+    const kind = this.interruptions.pick(['restart', 'kill', 'kill', 'other-user'] as const)
     this.diary.push(kind)
     return { kind, afterTicks: this.interruptions.below(6) }
+  }
+
+  chance(probability: number): boolean {
+    return this.isHostile && this.interruptions.chance(probability)
+  }
+
+  /** For a look at a run in mid-flight. */
+  async standStill(look: () => Promise<void>): Promise<void> {
+    this.isStill = true
+    this.gateway.realtime.clearDisturbances()
+    await look()
+    this.gateway.realtime.clearDisturbances()
+    this.isStill = false
+  }
+
+  /** The run goes on by two events, of which the client misses the first or both. */
+  disturbRun(runId: string): void {
+    const { conversation, realtime } = this.gateway
+    const isCut = this.time.chance(0.5)
+    this.diary.push(isCut ? 'socket cut while watching' : 'event skipped while watching')
+    realtime.clearDisturbances()
+    const sent = conversation.runEvents(runId).length
+    if (isCut) realtime.cutAll()
+    else realtime.skipSeq(sent + 1)
+    conversation.step(2)
+    // Only a later event gives a skipped one away.
+    if (conversation.runEvents(runId).length === sent + 1) realtime.cutAll()
   }
 
   calmDown(): void {

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { finiteOrNull, formatMoneyText } from './money'
+import { finiteOrNull } from './money'
 import SidebarEdge from './SidebarEdge.vue'
 import { sizeForDrag, sizeForKey } from './sidebarResize'
 import { useHistoryFlyout, type HistoryFlyout } from './useHistoryFlyout'
@@ -114,18 +114,5 @@ describe('amounts', () => {
     [[], null],
   ])('reads %j as %s', (value, number) => {
     expect(finiteOrNull(value)).toBe(number)
-  })
-
-  it.each([
-    [10_000_000, '10,000,000.00'],
-    [999.995, '1,000.00'],
-    [1.005, '1.00'],
-    [-0.125, '-0.13'],
-    [-0.001, '-0.00'],
-    [2 ** 70, '1,180,591,620,717,411,303,424.00'],
-    [NaN, '--'],
-    [undefined, '--'],
-  ])('writes %s as %s', (value, text) => {
-    expect(formatMoneyText(value)).toBe(text)
   })
 })

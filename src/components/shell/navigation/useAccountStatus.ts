@@ -1,12 +1,11 @@
 import { ref, watch } from 'vue'
-import { usePageVisible } from '@/components/layout/usePageVisible'
+import { usePolling } from '@/components/timing/usePolling'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { useAuthStore } from '@/stores/auth'
 import { useNextStore } from '@/stores/next'
 import { finiteOrNull } from './money'
 import { fetchWallet } from './wallet'
 
-/** Counted from the end of one read, so that a slow service is never asked twice at once. */
 const REFRESH_PAUSE_MS = 30_000
 
 async function fetchUnreadCount(): Promise<number> {
@@ -18,22 +17,17 @@ async function fetchUnreadCount(): Promise<number> {
 export function useAccountStatus() {
   const auth = useAuthStore()
   const next = useNextStore()
-  // Mounting counts as becoming visible and unmounting as hiding: this starts and ends the reading.
-  const footerVisible = usePageVisible(refresh)
 
   const walletBalance = ref<number | null>(null)
   const unreadCount = ref(0)
   const footerStatus = ref('')
-  let refreshCycle = 0
-  let timer: ReturnType<typeof setTimeout> | undefined
 
   const accessToken = () => auth.session?.accessToken
 
-  async function runCycle(cycle: number) {
-    if (!footerVisible.value || !auth.session) return
+  async function readStatus(isWanted: () => boolean) {
     const token = accessToken()
     const [wallet, unread] = await Promise.all([fetchWallet().catch(() => null), fetchUnreadCount().catch(() => null)])
-    if (cycle !== refreshCycle || token !== accessToken()) return
+    if (!isWanted() || token !== accessToken()) return
 
     const notes: string[] = []
     if (wallet) walletBalance.value = wallet.computingPower
@@ -41,15 +35,12 @@ export function useAccountStatus() {
     if (unread !== null) unreadCount.value = unread
     else notes.push('通知状态暂时无法更新')
     footerStatus.value = notes.join('；')
-
-    timer = setTimeout(() => runCycle(cycle), REFRESH_PAUSE_MS)
   }
 
-  /** Reads at once, and drops whatever an earlier read may still bring. */
-  function refresh() {
-    clearTimeout(timer)
-    void runCycle(++refreshCycle)
-  }
+  const { restart: refresh } = usePolling(readStatus, {
+    pauseMs: REFRESH_PAUSE_MS,
+    active: () => auth.session !== null,
+  })
 
   watch([() => auth.session?.user.id, accessToken, () => next.generation], () => {
     walletBalance.value = null

@@ -22,7 +22,7 @@ export function followStore({ next, frame, workbench }: Needs): void {
     sessionId,
     id => {
       if (id) next.restoreWorkbench(id)
-      else next.workbenchOpen = false
+      else next.setWorkbenchOpen(false)
     },
     { flush: 'sync' },
   )

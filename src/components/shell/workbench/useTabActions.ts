@@ -1,9 +1,11 @@
 import { nextTick, reactive, ref } from 'vue'
 import { confirmDialog } from '@/components/dialog/dialogs'
+import { keepFocus } from '@/components/layout/keepFocus'
 import type { LibraryItem } from '@/features/workbench/contracts'
 import type { NextStore } from '@/stores/next'
 import type { ResearchTabKind, WorkspaceTab } from '@/stores/next/workbench/types'
 import type { Panels } from '../panels'
+import { FocusTargets } from './focusTargets'
 import type { Workbench } from './useWorkbench'
 
 const DISCARD_QUESTION = {
@@ -61,6 +63,7 @@ export function useTabActions({ next, panels, workbench }: Needs) {
 
   async function closeWorkbenchTabs(ids: readonly string[]): Promise<void> {
     if (closingTabs.value) return
+    const restoreFocus = keepFocus()
     closingTabs.value = true
     try {
       for (const id of ids) {
@@ -70,6 +73,7 @@ export function useTabActions({ next, panels, workbench }: Needs) {
       }
     } finally {
       closingTabs.value = false
+      void restoreFocus(FocusTargets.currentTab, FocusTargets.closeButton)
     }
   }
 

@@ -88,7 +88,7 @@ export function useWorkbench({ next, frame, mountedSections, link }: Needs) {
       return true
     }
     showDocument('file')
-    next.currentTabId = null
+    next.deselectTab()
     return false
   }
 

@@ -1,6 +1,6 @@
 import { aStageEvent, atSecond, numbered } from '@test/support/runEvents'
 import { describe, expect, it } from 'vitest'
-import { GenericFailureMessage, RunErrorMessages } from '@/services/api/errorMessages'
+import { GenericFailureMessage, RunErrorMessages } from '@/services/api/runErrorMessages'
 import type { RunEvent, RunRecord } from '@/services/api/records/runs'
 import { normalizeToolDetail, pickNewerStage, reduceRunEvents } from './runReducer'
 

@@ -50,3 +50,8 @@ export function sessionMarker({ activity }: SessionRecord): 'running' | 'unread'
   if (activity.state === 'running') return 'running'
   return activity.completion_seq > activity.read_completion_seq ? 'unread' : null
 }
+
+/** Enter in the rename dialog types a line break, and other clients may have stored some. */
+export function oneLineTitle(title: string): string {
+  return title.replace(/\s*[\r\n]\s*/g, ' ').trim()
+}

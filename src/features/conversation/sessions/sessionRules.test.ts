@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { comesFromTouch, contextMenuPoint, touchPoint } from './gestures'
+import { comesFromTouch, contextMenuPoint, touchPoint } from '@/components/gestures/gestures'
 import { groupSessions } from './sessionGroups'
 
 /** Times without a zone are local, so the groups are the same wherever the test runs. */

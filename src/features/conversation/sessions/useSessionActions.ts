@@ -2,6 +2,8 @@ import { confirmDialog, promptDialog } from '@/components/dialog/dialogs'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { SessionRecord } from '@/services/api/records/sessions'
 import type { NextStore } from '@/stores/next'
+import { deleteSession } from './deleteSession'
+import { oneLineTitle } from './sessionGroups'
 import { noteUser, type ListStatus } from './useListStatus'
 
 /** What can be done with one session. `reload` loads the list again for the search that is typed. */
@@ -23,14 +25,13 @@ export function useSessionActions(next: NextStore, { run }: ListStatus, reload: 
   async function rename(session: SessionRecord) {
     const isSameUser = noteUser(next)
     const answer = await promptDialog({ title: '重命名会话', defaultValue: session.title, placeholder: '会话名称' })
-    const title = answer?.trim()
+    const title = oneLineTitle(answer ?? '')
     if (!isSameUser() || !title || title === session.title) return
 
     await run(async () => {
       await GatewayApi.sessions.update(session.id, { title })
       if (!isSameUser()) return
-      // The open session is a record of its own, which a reload of the list does not reach.
-      if (next.session?.id === session.id) next.session.title = title
+      next.setSessionTitle(session.id, title)
       await reload()
     })
   }
@@ -45,7 +46,7 @@ export function useSessionActions(next: NextStore, { run }: ListStatus, reload: 
     if (!(await confirmDialog({ title: '删除会话', content, danger: true })) || !isSameUser()) return
 
     await run(async () => {
-      await GatewayApi.sessions.remove(session.id)
+      await deleteSession(session.id)
       if (!isSameUser()) return
       if (next.session?.id === session.id) next.newSession()
       await reload()

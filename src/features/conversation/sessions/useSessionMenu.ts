@@ -8,8 +8,8 @@ import {
 import { isH5Platform } from '@/platform/probes'
 import type { SessionRecord } from '@/services/api/records/sessions'
 import type { NextStore } from '@/stores/next'
-import { comesFromTouch, contextMenuPoint, type GestureEvent } from './gestures'
-import { useLongPress } from './useLongPress'
+import { comesFromTouch, contextMenuPoint, type GestureEvent } from '@/components/gestures/gestures'
+import { useLongPress } from '@/components/gestures/useLongPress'
 import type { SessionActions } from './useSessionActions'
 
 /** A touch browser sends a context-menu event of its own during a long press. */

@@ -1,4 +1,4 @@
-import { ref, watch, type Ref } from 'vue'
+import { computed, ref, watch, type Ref } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
 
@@ -14,14 +14,14 @@ export function useSessionPaging(next: NextStore, { isActive, isOperating, searc
   const error = ref('')
   let latestLoad = 0
 
-  function canLoad(): boolean {
+  const canLoad = computed(() => {
     const isIdle = !isOperating.value && !isLoading.value && !error.value && !next.sessionsLoading
     const hasMore = next.hasMoreSessions && Boolean(next.sessionsCursor)
     return isActive.value && isIdle && hasMore && searchText.value === next.sessionQuery
-  }
+  })
 
   async function loadMore() {
-    if (!canLoad()) return
+    if (!canLoad.value) return
     const load = ++latestLoad
     const cursor = next.sessionsCursor
     isLoading.value = true
@@ -51,5 +51,7 @@ export function useSessionPaging(next: NextStore, { isActive, isOperating, searc
     { flush: 'sync' },
   )
 
-  return { isLoading, error, loadMore, retry }
+  return { canLoad, isLoading, error, loadMore, retry }
 }
+
+export type SessionPaging = ReturnType<typeof useSessionPaging>

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { confirmDialog } from '@/components/dialog/dialogs'
-import { GatewayApi } from '@/services/api/gatewayApi'
 import type { NextStore } from '@/stores/next'
+import { deleteSession } from './deleteSession'
 import { noteUser, type ListStatus } from './useListStatus'
 
 /** Choosing several sessions and deleting them together. */
@@ -36,7 +36,7 @@ export function useSessionSelection(next: NextStore, { isOperating, run }: ListS
   async function removeEach(ids: string[], isSameUser: () => boolean) {
     let failures = 0
     for (const id of ids) {
-      const isRemoved = await GatewayApi.sessions.remove(id).then(
+      const isRemoved = await deleteSession(id).then(
         () => true,
         () => false,
       )

@@ -1,3 +1,4 @@
+import type { ActivityDetail, BillingEntry, BillPage, NotificationPage } from '../records/billing'
 import { apiGet, apiSend, at, type Query } from './calls'
 
 interface UnreadReply {
@@ -6,11 +7,11 @@ interface UnreadReply {
 
 export const profile = {
   activity: () => apiGet('profile/activity'),
-  activityDetail: (metric: string) => apiGet(at`profile/activity/${metric}`),
-  bills: (query: Query = {}) => apiGet('billing/entries', query),
-  bill: (id: string) => apiGet(at`billing/entries/${id}`),
+  activityDetail: (metric: string) => apiGet<ActivityDetail>(at`profile/activity/${metric}`),
+  bills: (query: Query = {}) => apiGet<BillPage>('billing/entries', query),
+  bill: (id: string) => apiGet<BillingEntry>(at`billing/entries/${id}`),
 
-  notifications: (query: Query = {}) => apiGet('notifications', query),
+  notifications: (query: Query = {}) => apiGet<NotificationPage>('notifications', query),
   unread: () => apiGet<UnreadReply>('notifications/unread-count'),
   readNotification: (id: string) => apiSend<UnreadReply>(at`notifications/${id}/read`),
   readAllNotifications: (through: string | number) => apiSend<UnreadReply>('notifications/read-all', { through }),

@@ -1,4 +1,19 @@
+import { listIn } from '../listReply'
+import type { EquityChart, ListedInstrument, ResearchRun, ResultField, ResultPage, TuningBatch } from '../records/research'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
+import {
+  nextCursorOf,
+  readAsset,
+  readIdentified,
+  readKlines,
+  readList,
+  readListPage,
+  readRecord,
+  readSavedSource,
+  readShare,
+  readSnapshot,
+  readVersion,
+} from './researchReplies'
 
 export interface ResearchListOptions {
   limit?: number
@@ -20,6 +35,15 @@ const PathWords = {
   },
 }
 
+const readRun = (reply: unknown): ResearchRun => readIdentified(reply, 'id', 'run_id')
+const readRuns = (reply: unknown) => ({ runs: readList(reply, 'runs', readRun) })
+const readTuning = (reply: unknown): TuningBatch => readIdentified(reply, 'id', 'tuning_id')
+
+export async function searchEtfs(q: string): Promise<ListedInstrument[]> {
+  const reply = await apiGet<{ items: object[] }>('market/instruments', { market: 'etf', limit: 10, q })
+  return listIn(reply, 'items').map(item => readRecord(item, { symbol: '', name: '' }))
+}
+
 export function createResearchApi(assets: keyof typeof PathWords) {
   const { runs, tunings, versions, ownRuns } = PathWords[assets]
   return {
@@ -31,25 +55,28 @@ export function createResearchApi(assets: keyof typeof PathWords) {
         q: query?.trim(),
         bindable_only: bindableOnly || undefined,
         include_counts: includeCounts === false ? false : undefined,
-      }),
-    get: (id: string) => apiGet(at`${assets}/${id}`),
-    getSource: (id: string) => apiGet(at`${assets}/${id}/source`),
-    create: (body: object) => apiSend(assets, body),
-    patch: (id: string, body: object) => apiSend(at`${assets}/${id}`, body, 'PATCH'),
-    saveSource: (id: string, body: object) => apiSend(at`${assets}/${id}/source`, body, 'PUT'),
+      }).then(reply => readListPage(reply, assets)),
+    get: (id: string) => apiGet(at`${assets}/${id}`).then(readAsset),
+    getSource: (id: string) => apiGet(at`${assets}/${id}/source`).then(readAsset),
+    create: (body: object) =>
+      apiSend(assets, body).then(reply => readIdentified(reply, 'id', 'factor_id', 'strategy_id')),
+    patch: (id: string, body: object) => apiSend(at`${assets}/${id}`, body, 'PATCH').then(readAsset),
+    saveSource: (id: string, body: object) => apiSend(at`${assets}/${id}/source`, body, 'PUT').then(readSavedSource),
     remove: (id: string) => apiDelete(at`${assets}/${id}`),
     validate: (body: object) => apiSend(`${assets}/validate`, body),
 
-    analyses: (id: string) => apiGet(at`${assets}/${id}/analyses`),
-    backtests: (id: string) => apiGet(at`${assets}/${id}/backtests`),
-    run: (id: string, body: object) => apiSend(at`${assets}/${id}/${ownRuns}`, body),
-    runDetail: (runId: string) => apiGet(at`${runs}/${runId}`),
-    createShare: (runId: string) => apiSend(at`${runs}/${runId}/share`, {}),
+    analyses: (id: string) => apiGet(at`${assets}/${id}/analyses`).then(readRuns),
+    backtests: (id: string) => apiGet(at`${assets}/${id}/backtests`).then(readRuns),
+    run: (id: string, body: object) =>
+      apiSend(at`${assets}/${id}/${ownRuns}`, body).then(reply => readIdentified(reply, 'run_id', 'id')),
+    runDetail: (runId: string) => apiGet(at`${runs}/${runId}`).then(readRun),
+    createShare: (runId: string) => apiSend(at`${runs}/${runId}/share`, {}).then(readShare),
     revokeShare: (runId: string) => apiDelete(at`${runs}/${runId}/share`),
-    cancel: (runId: string) => apiSend(at`${runs}/${runId}/cancel`, {}),
+    cancel: (runId: string) => apiSend(at`${runs}/${runId}/cancel`, {}).then(readRun),
 
-    versions: (id: string) => apiGet(at`${assets}/${id}/versions`),
-    version: (versionId: string) => apiGet(at`${versions}/${versionId}`),
+    versions: (id: string) =>
+      apiGet(at`${assets}/${id}/versions`).then(reply => ({ versions: readList(reply, 'versions', readVersion) })),
+    version: (versionId: string) => apiGet(at`${versions}/${versionId}`).then(readVersion),
     createVersion: (id: string, body: object) => apiSend(at`${assets}/${id}/versions`, body),
     restoreVersion: (id: string, versionId: string, body: object) =>
       apiSend(at`${assets}/${id}/versions/${versionId}/restore`, body),
@@ -57,22 +84,36 @@ export function createResearchApi(assets: keyof typeof PathWords) {
       apiSend(at`${assets}/${id}/analyses/${runId}/restore`, body),
     restoreBacktest: (id: string, runId: string, body: object) =>
       apiSend(at`${assets}/${id}/backtests/${runId}/restore`, body),
-    snapshots: (id: string) => apiGet(at`${assets}/${id}/analysis-snapshots`),
+    snapshots: (id: string) =>
+      apiGet(at`${assets}/${id}/analysis-snapshots`).then(reply => ({
+        snapshots: readList(reply, 'snapshots', readSnapshot),
+      })),
     createSnapshot: (id: string, body: object) => apiSend(at`${assets}/${id}/analysis-snapshots`, body),
 
-    tunings: (id: string) => apiGet(at`${assets}/${id}/tunings`),
+    tunings: (id: string) =>
+      apiGet(at`${assets}/${id}/tunings`).then(reply => ({ tunings: readList(reply, 'tunings', readTuning) })),
     createTuning: (id: string, body: object) => apiSend(at`${assets}/${id}/tunings`, body),
-    tuningDetail: (tuningId: string) => apiGet(at`${tunings}/${tuningId}`),
-    cancelTuning: (tuningId: string) => apiSend(at`${tunings}/${tuningId}/cancel`, {}),
+    tuningDetail: (tuningId: string) => apiGet(at`${tunings}/${tuningId}`).then(readTuning),
+    cancelTuning: (tuningId: string) => apiSend(at`${tunings}/${tuningId}/cancel`, {}).then(readTuning),
     rerunTuning: (tuningId: string, requestId: string) =>
-      apiSend(at`${tunings}/${tuningId}/rerun`, { request_id: requestId }),
+      apiSend(at`${tunings}/${tuningId}/rerun`, { request_id: requestId }).then(readTuning),
     applyTuning: (tuningId: string, body: object) => apiSend(at`${tunings}/${tuningId}/apply`, body),
 
-    result: (runId: string, field: string, offset = 0, limit = 100, extra?: Query) =>
-      apiGet(at`${runs}/${runId}/result`, { field, offset, limit, ...extra }),
-    chart: (runId: string, query?: Query) => apiGet(at`${runs}/${runId}/chart`, { max_points: 2000, ...query }),
-    symbolChart: (runId: string, symbol: string) => apiGet(at`${runs}/${runId}/symbol-klines`, { symbol }),
+    result: (runId: string, field: ResultField, offset = 0, limit = 100, extra?: Query) =>
+      apiGet(at`${runs}/${runId}/result`, { field, offset, limit, ...extra }).then((reply): ResultPage =>
+        readRecord(reply),
+      ),
+    chart: (runId: string, query?: Query) =>
+      apiGet(at`${runs}/${runId}/chart`, { max_points: 2000, ...query }).then((reply): EquityChart =>
+        readRecord(reply),
+      ),
+    symbolChart: (runId: string, symbol: string) =>
+      apiGet(at`${runs}/${runId}/symbol-klines`, { symbol }).then(readKlines),
     /** The same path in both groups: what a strategy binds are versions of factors. */
-    factorVersions: (query: Query) => apiGet('factor-versions', query),
+    factorVersions: (query: Query) =>
+      apiGet('factor-versions', query).then(reply => ({
+        versions: readList(reply, 'versions', readVersion),
+        next_cursor: nextCursorOf(reply),
+      })),
   }
 }

@@ -1,22 +1,24 @@
+import type { ChannelTarget, OccurrencePage, Schedule, SchedulePayload, ScheduleRunResult } from '../records/schedules'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
 
 export const schedules = {
-  list: () => apiGet('schedules'),
+  list: () => apiGet<{ schedules: Schedule[] }>('schedules'),
   get: (id: string) => apiGet(at`schedules/${id}`),
   create: (body: object) => apiSend('schedules', body),
   update: (id: string, body: object) => apiSend(at`schedules/${id}`, body, 'PUT'),
   /** A null version is sent; an absent one is not. */
   enable: (id: string, enabled: boolean, expectedVersion?: number | null) =>
-    apiSend(
+    apiSend<Schedule>(
       at`schedules/${id}`,
       expectedVersion === undefined ? { enabled } : { enabled, expected_version: expectedVersion },
       'PATCH',
     ),
   remove: (id: string) => apiDelete(at`schedules/${id}`),
-  preview: (body: object) => apiSend('schedules/preview', body),
-  run: (id: string, requestId: string) => apiSend(at`schedules/${id}/runs`, { request_id: requestId }),
-  occurrences: (query: Query = {}) => apiGet('schedule-occurrences', { limit: 20, ...query }),
-  targets: () => apiGet('channel-targets'),
+  preview: (body: SchedulePayload) => apiSend<{ times?: string[] }>('schedules/preview', body),
+  run: (id: string, requestId: string) =>
+    apiSend<ScheduleRunResult>(at`schedules/${id}/runs`, { request_id: requestId }),
+  occurrences: (query: Query = {}) => apiGet<OccurrencePage>('schedule-occurrences', { limit: 20, ...query }),
+  targets: () => apiGet<{ channels?: ChannelTarget[] }>('channel-targets'),
   retryDelivery: (occurrenceId: string, provider: string) =>
     apiSend(at`schedule-occurrences/${occurrenceId}/deliveries/${provider}/retry`, {}),
 }

@@ -1,3 +1,5 @@
+import { readSessionCosts } from '../records/costs'
+import { readActivities, readSessionList } from '../records/sessionList'
 import type {
   AnswerReply,
   BranchReply,
@@ -6,7 +8,6 @@ import type {
   MessageConfig,
   SessionActivity,
   SessionContext,
-  SessionListReply,
   SessionResourcesReply,
   SessionSnapshot,
   StartReply,
@@ -37,7 +38,8 @@ export function buildMessageBody(text: string, requestId: string, config: Messag
 }
 
 export const sessions = {
-  list: (q = '', cursor?: string | null) => apiGet<SessionListReply>('sessions', { limit: 30, q: q.trim(), cursor }),
+  list: (q = '', cursor?: string | null) =>
+    apiGet('sessions', { limit: 30, q: q.trim(), cursor }).then(readSessionList),
   create: () => apiSend('sessions', {}),
   start: (text: string, requestId: string, config: MessageConfig, mode: DeliveryMode = 'queue') =>
     apiSend<StartReply>('sessions/start', buildMessageBody(text, requestId, config, mode)),
@@ -72,14 +74,13 @@ export const sessions = {
   feedback: (id: string, body: Feedback) => apiSend(at`sessions/${id}/feedback`, body, 'PUT'),
 
   context: (id: string) => apiGet<SessionContext>(at`sessions/${id}/context`),
-  costs: (id: string) => apiGet(at`sessions/${id}/costs`),
+  costs: (id: string) => apiGet(at`sessions/${id}/costs`).then(readSessionCosts),
   ensureContext: (id: string, body: ContextJobRequest) => apiSend(at`sessions/${id}/context/ensure`, body),
   restoreContext: (id: string, body: ContextJobRequest) => apiSend(at`sessions/${id}/context/restore`, body),
   contextJob: (jobId: string) => apiGet(at`session-context-jobs/${jobId}`),
 
   resources: (id: string) => apiGet<SessionResourcesReply>(at`sessions/${id}/resources`),
-  activity: (ids: string[]) =>
-    apiSend<{ sessions: { id: string; activity: SessionActivity }[] }>('sessions/activity', { session_ids: ids }),
+  activity: (ids: string[]) => apiSend('sessions/activity', { session_ids: ids }).then(readActivities),
   read: (id: string, seq: number) =>
     apiSend<{ activity: SessionActivity }>(at`sessions/${id}/read`, { completion_seq: seq }),
 }

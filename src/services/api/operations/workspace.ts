@@ -1,12 +1,14 @@
+import type { UploadCreation } from '../records/uploads'
+import type { AssetSearchResult, SkillSearchResult, WorkspaceSearchResult } from '../records/search'
 import { apiDelete, apiGet, apiSend, at } from './calls'
 
 export const workspace = {
   treeRevisions: (paths: string[]) => apiSend('workspace/tree/revisions', { paths }),
   fileRevisions: (paths: string[]) => apiSend('workspace/files/revisions', { paths }),
   tree: (path = '', offset = 0, limit = 100) => apiGet('workspace/tree', { path, offset, limit }),
-  search: (q: string) => apiGet('workspace/search', { q, limit: 20 }),
-  searchSkills: (q = '') => apiGet('workspace/skills/search', { q, limit: 20 }),
-  searchAssets: (q: string) => apiGet('asset-references/search', { q, limit: 20 }),
+  search: (q: string) => apiGet<WorkspaceSearchResult>('workspace/search', { q, limit: 20 }),
+  searchSkills: (q = '') => apiGet<SkillSearchResult>('workspace/skills/search', { q, limit: 20 }),
+  searchAssets: (q: string) => apiGet<AssetSearchResult>('asset-references/search', { q, limit: 20 }),
 
   read: (path: string) => apiGet('workspace/files/content', { path }),
   save: (body: object) => apiSend('workspace/files/content', body, 'PUT'),
@@ -18,7 +20,8 @@ export const workspace = {
   resources: () => apiGet('workspace/resources'),
 
   uploadLimits: () => apiGet('workspace/uploads/limits'),
-  createUpload: (body: object) => apiSend('workspace/uploads', body),
+  createUpload: (body: UploadCreation) => apiSend('workspace/uploads', body),
   uploadStatus: (id: string) => apiGet(at`workspace/uploads/${id}`),
   cancelUpload: (id: string) => apiDelete(at`workspace/uploads/${id}`),
+  downloadTicket: (paths: string[]) => apiSend('mobile/download-ticket', { paths }),
 }

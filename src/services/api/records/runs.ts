@@ -84,6 +84,15 @@ export interface TimelineBlock {
   execution_error_code?: string
   task?: UnknownRecord
   image?: UnknownRecord
+
+  // Only in stored blocks.
+  /** The run that stores the image, when it is not the block's own. */
+  image_run_id?: string
+  image_source_path?: string
+  user_input_id?: string
+  progress?: unknown
+  resource?: unknown
+  reference?: unknown
 }
 
 export interface RunWarning {
@@ -184,6 +193,8 @@ export interface RunRecord {
   root_turn_id?: string
   /** Anything but a `TerminalRunStatus` counts as live. */
   status?: string
+  /** Of the whole turn, when that has several runs. */
+  logical_status?: string
   stage?: RunStage | null
   model_id?: string
   created_at?: string
@@ -201,6 +212,8 @@ export interface RunRecord {
   final_message_id?: string | null
   final_summary?: FinalSummary | null
   website_sources?: unknown[]
+  /** The tool calls that read an image file. */
+  image_read_attempts?: unknown[]
 
   /** The thinking, tool and compaction blocks; the gateway may send only their count and serve them in pages. */
   process?: TimelineBlock[]

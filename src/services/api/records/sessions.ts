@@ -11,6 +11,15 @@ export interface SessionActivity {
   read_completion_seq: number
 }
 
+/** A check or a recovery of a session's context. */
+export interface ContextJob {
+  id: string
+  status: string
+  session_id?: string
+  error?: { message?: unknown }
+  reason?: unknown
+}
+
 export interface SessionContext {
   state:
     | 'ready'
@@ -24,6 +33,7 @@ export interface SessionContext {
   messages?: { id: string; can_edit: boolean; edit_unavailable_reason?: string }[]
   reason?: string
   recovery_notice?: { message: string }
+  job?: ContextJob
 }
 
 export interface SessionRecord {

@@ -1,8 +1,11 @@
 import { deltas, end, output, say, started, tool, type Script } from '@gateway/conversation/script'
 import { useNextRig, until } from '@test/support/nextStore'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { watch } from 'vue'
+import { onNextFrame } from '@/platform/frame'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import type { NextStore } from '..'
+import { RELOAD_RETRY_MS } from '../sessions/owedReload'
 
 const { gateway, start, settle } = useNextRig()
 
@@ -21,6 +24,14 @@ async function startRun(script: Script) {
   await next.send('原油')
   await until(() => gateway.realtime.channels.includes(`run:${next.currentRunId}`))
   return { next, sessionId }
+}
+
+/** So that only the push or the new connection can make up for a failed reload. */
+function stopRetryTimer() {
+  const original = setTimeout
+  const withoutRetry = (step: () => void, ms?: number) => original(step, ms === RELOAD_RETRY_MS[0] ? 60_000 : ms)
+  const spy = vi.spyOn(globalThis, 'setTimeout').mockImplementation(withoutRetry as never)
+  onTestFinished(() => spy.mockRestore())
 }
 
 describe('a live run', () => {
@@ -64,6 +75,54 @@ describe('a live run', () => {
     await next.openSession(sessionId)
     await until(() => next.liveText === text)
     expect(next.liveRevision - revision).toBe(1)
+  })
+
+  it('never shrinks while a slow line replays it', async () => {
+    const text = '涨'.repeat(240)
+    const { next, sessionId } = await startRun([started(), { type: 'assistant_message_start' }, deltas('text', text)])
+    next.newSession()
+    gateway.conversation.step(22)
+    const subscribe = vi.spyOn(realtimeClient, 'subscribe').mockReturnValue(() => undefined)
+    await next.openSession(sessionId)
+    const [channel, deliver] = subscribe.mock.calls[1]
+    subscribe.mockRestore()
+
+    const shownTexts = new Set<string>()
+    const stop = watch(
+      () => `${textsOf(next)}`,
+      shown => shownTexts.add(shown),
+      { immediate: true },
+    )
+    for (const data of gateway.conversation.runEvents(next.currentRunId!)) {
+      deliver({ channel, event: 'runtime', data } as never)
+      await new Promise<void>(onNextFrame)
+    }
+    await until(() => next.liveText === text)
+    stop()
+    expect([...shownTexts]).toEqual([text])
+  })
+
+  it('leaves earlier turns the same objects, and does not look at them in a frame', async () => {
+    const sessionId = gateway.conversation.seedSession({ turns: ['黄金'] })
+    const next = await start()
+    await next.openSession(sessionId)
+    const [earlier] = next.shownTurns
+    gateway.conversation.pause()
+    gateway.conversation.scriptNextRun([started(), say('油价短期震荡，中期取决于供给和库存。')])
+    await next.send('原油')
+    gateway.conversation.stepUntil('text_delta')
+    await until(() => next.liveText && textsOf(next))
+
+    const { runs } = earlier
+    let looks = 0
+    Object.defineProperty(next.turns[0], 'runs', { get: () => (looks++, runs) })
+    next.liveRevision += 1
+    expect(next.shownTurns).toHaveLength(2)
+    expect(looks).toBe(0)
+
+    gateway.conversation.resume()
+    await settle(next)
+    expect(next.shownTurns[0]).toBe(earlier)
   })
 
   it('shows how it ended while the user was in another conversation', async () => {
@@ -120,6 +179,36 @@ describe('a live run', () => {
 
     await next.refreshSession(sessionId)
     expect(lastRun(next).status).toBe('completed')
+  })
+
+  it.each([
+    ['on reconnecting', () => realtimeClient.resume()],
+    ['by itself after a while', () => undefined],
+  ])('shows how it ended %s, when the reload after its end failed', async (name, goOn) => {
+    const { next, sessionId } = await startRun([started(), say('好的')])
+    realtimeClient.suspend()
+    next.releaseRunSubscriptions()
+    next.releaseSessionSubscription()
+    gateway.conversation.stepUntil('completed')
+    gateway.faults.answer('GET sessions/:id/turns', 500)
+    if (name === 'on reconnecting') stopRetryTimer()
+    await expect(next.refreshSession(sessionId)).rejects.toMatchObject({ status: 500 })
+
+    await goOn()
+    await until(() => lastRun(next).status === 'completed')
+  })
+
+  it('shows the sent message at the next push, when the reload after the send failed', async () => {
+    const sessionId = gateway.conversation.seedSession({ turns: ['黄金'] })
+    const next = await start()
+    await next.openSession(sessionId)
+    gateway.conversation.pause()
+    gateway.faults.answer('GET sessions/:id/turns', 500)
+    stopRetryTimer()
+    await next.send('原油')
+
+    gateway.conversation.pushSnapshot(sessionId)
+    await until(() => next.turns[1]?.messages[0].content === '原油')
   })
 
   it('shows how it ended, when a failed open of another session has cut the reload short', async () => {

@@ -1,9 +1,11 @@
 import { computed } from 'vue'
 import { createLiveRun, type LiveRun } from '@/features/conversation/model/liveRun'
 import { onNextFrame } from '@/platform/frame'
-import type { RunEvent } from '@/services/api/records/runs'
+import { runIdOf, type RunEvent } from '@/services/api/records/runs'
 import { ownValue } from '@/utils/values'
+import { runsOf } from '../sessions/turnRules'
 import type { NextState } from '../state'
+import { trackReplay } from './replayProgress'
 
 /** How long a replay may hold back the screen: a run that streams without a pause must still appear. */
 const MAX_REPLAY_FRAMES = 12
@@ -13,6 +15,8 @@ interface Feed {
   /** Received, but not yet shown. */
   waiting: RunEvent[]
   text: string
+  /** Null once the replay has come as far as the stored run. Shown earlier, it would make the answer shrink. */
+  reachesStoredRun: ((event: RunEvent) => boolean) | null
   /** Above 0 until the events from before the subscription have all come. */
   replayFramesLeft: number
   waitingAtLastFrame: number
@@ -44,7 +48,7 @@ export function useLiveRuns(state: NextState) {
 
   function showWaiting(): void {
     cancelFrame = null
-    const withNews = [...feeds.values()].filter(feed => feed.waiting.length > 0)
+    const withNews = [...feeds.values()].filter(feed => feed.waiting.length > 0 && !feed.reachesStoredRun)
     const ready = withNews.filter(feed => !isStillReplaying(feed))
     if (ready.length < withNews.length) cancelFrame = onNextFrame(showWaiting)
     ready.forEach(takeWaiting)
@@ -53,13 +57,24 @@ export function useLiveRuns(state: NextState) {
 
   function startEmpty(runId: string, sessionId: string): void {
     const run = createLiveRun(runId)
-    feeds.set(runId, { run, waiting: [], text: '', replayFramesLeft: MAX_REPLAY_FRAMES, waitingAtLastFrame: 0 })
+    const reachesStoredRun = trackReplay(runsOf(state.turns).find(stored => runIdOf(stored) === runId))
+    feeds.set(runId, {
+      run,
+      waiting: [],
+      text: '',
+      reachesStoredRun,
+      replayFramesLeft: MAX_REPLAY_FRAMES,
+      waitingAtLastFrame: 0,
+    })
     state.runEvents[runId] = run
     state.runSessions[runId] = sessionId
   }
 
   function receive(runId: string, event: RunEvent): void {
-    feeds.get(runId)?.waiting.push(event)
+    const feed = feeds.get(runId)
+    if (!feed) return
+    feed.waiting.push(event)
+    if (feed.reachesStoredRun?.(event)) feed.reachesStoredRun = null
     cancelFrame ??= onNextFrame(showWaiting)
   }
 

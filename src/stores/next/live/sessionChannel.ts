@@ -10,6 +10,7 @@ interface Needs extends StoreContext {
   markSessionRead(): Promise<void>
   subscribeCurrentRun(): void
   followCurrentOperation(): void
+  isReloadOwed(): boolean
   refreshAfterRun(sessionId: string, generation: number): Promise<void>
 }
 
@@ -28,7 +29,7 @@ export function useSessionChannel(needs: Needs) {
     needs.updateListedSession(session.id, pushed.session)
     needs.followCurrentOperation()
     needs.subscribeCurrentRun()
-    if (areTurnsOutdated) inBackground(needs.refreshAfterRun(session.id, state.generation))
+    if (areTurnsOutdated || needs.isReloadOwed()) inBackground(needs.refreshAfterRun(session.id, state.generation))
     if (state.currentPage === 'chat') inBackground(needs.markSessionRead())
   }
 

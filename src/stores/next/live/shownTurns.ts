@@ -26,7 +26,12 @@ function addUnstoredRun(turns: TurnRecord[], run: RunRecord): void {
  */
 export function useShownTurns(state: NextState): ComputedRef<TurnRecord[]> {
   const overlays = new WeakMap<TurnRecord, Overlay>()
-  const storedRunIds = computed(() => new Set(state.turns.flatMap(turn => turn.runs.map(runIdOf))))
+  /** Where each stored run stands, so that a frame goes straight to the live ones. */
+  const turnIndexes = computed(() => {
+    const indexes = new Map<string, number>()
+    state.turns.forEach((turn, index) => turn.runs.forEach(run => indexes.set(runIdOf(run), index)))
+    return indexes
+  })
 
   function liveRunOf(runId: string): LiveRun | undefined {
     const live = ownValue(state.runEvents, runId)
@@ -56,14 +61,21 @@ export function useShownTurns(state: NextState): ComputedRef<TurnRecord[]> {
 
   return computed(() => {
     void state.liveRevision
-    const turns = state.turns.map(withLiveState)
+    const turns = state.turns.slice()
+    const unstoredRuns: RunRecord[] = []
 
     for (const runId of new Set([...Object.keys(state.runEvents), runIdOf(state.snapshot?.active_run)])) {
-      if (!runId || storedRunIds.value.has(runId)) continue
+      if (!runId) continue
+      const index = turnIndexes.value.get(runId)
+      if (index !== undefined) {
+        turns[index] = withLiveState(state.turns[index])
+        continue
+      }
       const live = liveRunOf(runId)
       const activeRun = activeRunOf(runId)
-      if (live || activeRun) addUnstoredRun(turns, (live ?? createLiveRun(runId)).reduce(activeRun))
+      if (live || activeRun) unstoredRuns.push((live ?? createLiveRun(runId)).reduce(activeRun))
     }
+    for (const run of unstoredRuns) addUnstoredRun(turns, run)
     return turns
   })
 }

@@ -55,3 +55,11 @@ export function markAnswerConsumed(entry: AnswerEntry): void {
   entry.settled = true
   entry.request = { ...entry.request, delivery_state: 'consumed' }
 }
+
+export function awaitsRefresh(cache: AnswerCache, scope: string): boolean {
+  return cache.entriesOf(scope).some(entry => entry.refreshRequested && !entry.settled)
+}
+
+export function forgetRefreshRequests(cache: AnswerCache, scope: string): void {
+  for (const entry of cache.entriesOf(scope)) entry.refreshRequested = false
+}

@@ -1,11 +1,15 @@
 import { ask, say, started } from '@gateway/conversation/script'
 import { useNextRig, until } from '@test/support/nextStore'
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { GatewayApi } from '@/services/api/gatewayApi'
+import { realtimeClient } from '@/services/realtime/realtimeClient'
 
 const { gateway, start, settle } = useNextRig()
 
 const ANSWER = 'POST sessions/:id/user-inputs/:inputId/answer'
 const choose = (option: string) => ({ market: { selected_option_ids: [option], custom_text: null } })
+
+afterEach(() => void vi.restoreAllMocks())
 
 async function beAsked() {
   const next = await start()
@@ -82,6 +86,32 @@ describe('a question of the agent', () => {
     snapshot.release()
     await sending
     expect(next.hasPendingUserInput).toBe(true)
+  })
+
+  it('blocks nothing on return, when it was delivered while the user was elsewhere', async () => {
+    const { next, sessionId, question } = await beAsked()
+    gateway.conversation.pause()
+    await next.answer(question.id, question.version, choose('hs300'))
+    next.newSession()
+    gateway.conversation.resume()
+    await gateway.conversation.whenIdle()
+
+    // This gateway lists a question only until its delivery, and its first push overtakes the refresh.
+    const unlisted = { user_inputs: { requests: [], blocked: false } }
+    realtimeClient.suspend()
+    const snapshot = { ...gateway.conversation.snapshot(sessionId), ...unlisted }
+    let overtake!: () => void
+    vi.spyOn(GatewayApi.sessions, 'snapshot')
+      .mockResolvedValue(snapshot)
+      .mockResolvedValueOnce(snapshot)
+      .mockReturnValueOnce(new Promise(resolve => (overtake = () => resolve(snapshot))))
+    const subscribe = vi.spyOn(realtimeClient, 'subscribe')
+    await next.openSession(sessionId)
+    const [channel, push] = subscribe.mock.calls[0]
+    push({ channel, event: 'snapshot', data: snapshot } as never)
+    overtake()
+
+    await until(() => !next.userInputDeliveryBlocked)
   })
 
   it('is cancelled with the run', async () => {

@@ -1,8 +1,7 @@
 /** What a single value must look like to be written to, or believed from, the stored workspace record. */
 
+import { DRAFT_LENGTH_LIMIT } from '../limits'
 import { hasControlCharacter, isRelativePath } from '../workbench/paths'
-
-export const DRAFT_LENGTH_LIMIT = 102_400
 
 const RESERVED_KEYS = ['__proto__', 'prototype', 'constructor']
 

@@ -2,20 +2,12 @@
 
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import { isRecord, type UnknownRecord } from '@/utils/values'
+import { DRAFT_LENGTH_LIMIT, REFERENCE_LIMIT } from '../limits'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from '../types'
 import { distinct, lastOf, withoutUndefined } from '../workbench/tabRules'
 import type { FileOperationReceipt, WorkbenchState, WorkspaceTab } from '../workbench/types'
-import {
-  DRAFT_LENGTH_LIMIT,
-  isBoundedText,
-  isFilledText,
-  isOneOf,
-  isRequestId,
-  isSafeId,
-  isWorkspacePath,
-} from './fieldChecks'
+import { isBoundedText, isFilledText, isOneOf, isRequestId, isSafeId, isWorkspacePath } from './fieldChecks'
 
-const REFERENCE_LIMIT = 20
 const LABEL_LENGTH_LIMIT = 256
 const TAB_KINDS = ['file', 'factor', 'strategy', 'research'] as const
 const FILE_ACTIONS = ['create_file', 'create_directory', 'copy', 'relocate', 'delete'] as const

@@ -1,7 +1,9 @@
 import { useNextRig } from '@test/support/nextStore'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { createPinia } from 'pinia'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { AppConfig } from '@/platform/config'
 import { readStorage } from '@/platform/storage'
+import { useNextStore } from '..'
 import { workspaceStorageKey } from './storageKey'
 import type { WorkspaceRecord } from './types'
 
@@ -74,6 +76,65 @@ describe('the record', () => {
       seen.add(stored()?.drafts.new)
     }
     expect([...seen]).toEqual(['一', '第10键', '第20键'])
+  })
+
+  it('keeps the draft that was edited last, however long ago its conversation was first used', async () => {
+    const [oldest, ...others] = Array.from({ length: 52 }, () => gateway.conversation.seedSession())
+    const next = await start()
+    for (const id of [oldest, ...others, oldest]) {
+      await next.openSession(id)
+      next.setDraft('草稿')
+    }
+    next.newSession()
+    next.persistWorkspace()
+    expect([oldest, others[0]].map(id => stored()?.drafts[id])).toEqual(['草稿', undefined])
+  })
+
+  it('keeps what another browser tab has typed, left unconfirmed or cleared', async () => {
+    const [mine, theirs] = [gateway.conversation.seedSession(), gateway.conversation.seedSession()]
+    const next = await start()
+    next.setDraft('两边都见过')
+    await next.openSession(mine)
+    next.persistWorkspace()
+
+    const other = useNextStore(createPinia())
+    onTestFinished(other.dispose)
+    await other.initialize('1001')
+    other.newSession()
+    other.setDraft('')
+    await other.openSession(theirs)
+    other.setDraft('那边的消息')
+    other.addReferences({ assets: [{ kind: 'factor', id: 'f1' }] })
+    gateway.faults.loseReply('POST sessions/:id/messages')
+    await expect(other.send()).rejects.toThrow()
+
+    for (const text of ['这边', '这边的草稿']) {
+      next.setDraft(text)
+      next.persistWorkspace()
+    }
+    expect(stored()?.drafts).toEqual({ [mine]: '这边的草稿', [theirs]: '那边的消息' })
+    expect(stored()?.referenceDrafts[theirs].assets).toEqual([{ kind: 'factor', id: 'f1' }])
+    expect(stored()?.pendingSubmissions[theirs].text).toBe('那边的消息')
+  })
+
+  it('follows references and tab fields that a screen sets', async () => {
+    const next = await start()
+    next.openTab({ id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x', dirty: true })
+    next.persistWorkspace()
+    const [tab] = next.tabs
+    vi.useFakeTimers()
+
+    next.updateTab(tab.id, { draft: undefined, dirty: false, etag: 'e2' })
+    vi.advanceTimersByTime(300)
+    expect(tab.etag).toBe('e2')
+    expect(stored()?.tabs).toEqual([
+      { id: tab.id, kind: 'file', title: 'a.py', path: 'a.py', dirty: false, etag: 'e2' },
+    ])
+
+    next.addReferences({ workspace: [{ kind: 'file', path: 'a.py', name: '甲' }] })
+    next.addReferences({ workspace: [{ kind: 'file', path: 'a.py', name: '乙' }] })
+    vi.advanceTimersByTime(300)
+    expect(stored()?.referenceDrafts.new.workspace).toEqual([{ kind: 'file', path: 'a.py', name: '甲' }])
   })
 
   it('is removed at sign-out, and a write that was due does not bring it back', async () => {

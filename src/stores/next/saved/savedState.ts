@@ -1,9 +1,11 @@
 import { AppConfig } from '@/platform/config'
+import { isH5Platform } from '@/platform/probes'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { attempt } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
 import type { NextState } from '../state'
 import { NEW_CONVERSATION } from '../types'
+import { haveSameConversations, NO_CONVERSATIONS, withStoredConversations } from './otherBrowserTabs'
 import { workspaceStorageKey } from './storageKey'
 import type { WorkspaceRecord } from './types'
 import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
@@ -39,6 +41,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   const { state, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
   let quietTimer: ReturnType<typeof setTimeout> | undefined
   let deadlineTimer: ReturnType<typeof setTimeout> | undefined
+  /** This tab's own drafts and submissions when it last read or wrote the record. */
+  let lastSaved = NO_CONVERSATIONS
 
   function storageKeyOf(userId: string): string | null {
     return workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -50,9 +54,14 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     if (state.restoredUserId === userId) return
     state.restoredUserId = userId
 
-    const key = storageKeyOf(userId)
-    const record = key && parseWorkspaceRecord(userId, AppConfig.apiBaseUrl, readStorage(key))
+    const record = readRecord()
+    lastSaved = record ?? NO_CONVERSATIONS
     if (record) takeOver(record)
+  }
+
+  function readRecord(): WorkspaceRecord | null {
+    const key = storageKeyOf(state.userId)
+    return key ? parseWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, readStorage(key)) : null
   }
 
   function takeOver(record: WorkspaceRecord): void {
@@ -64,9 +73,9 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     state.operationReceipts = record.operationReceipts
     normalizeResearchTabs()
 
-    state.pendingSubmissions = record.pendingSubmissions
-    state.drafts = record.drafts
-    state.referenceDrafts = record.referenceDrafts
+    state.pendingSubmissions = { ...record.pendingSubmissions }
+    state.drafts = { ...record.drafts }
+    state.referenceDrafts = { ...record.referenceDrafts }
     state.draft = record.drafts[NEW_CONVERSATION] ?? ''
     restoreComposerReferences(null)
   }
@@ -84,6 +93,15 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     deadlineTimer ??= setTimeout(persistWorkspace, LONGEST_WAIT_MS)
   }
 
+  function withOtherBrowserTabs(own: WorkspaceRecord): WorkspaceRecord {
+    const stored = isH5Platform() ? readRecord() : null
+    if (!stored || haveSameConversations(stored, lastSaved)) return own
+
+    const merged = withStoredConversations(own, lastSaved, stored)
+    const draft = ownValue(merged.drafts, own.sessionId ?? NEW_CONVERSATION)
+    return buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, { ...own, ...merged, draft }) ?? own
+  }
+
   /** A record that cannot be made to fit is not written, and the previous one stays. */
   function persistWorkspace(): void {
     cancelScheduledWrite()
@@ -93,7 +111,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     attempt(() => {
       rememberComposerReferences()
       const record = buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, workspaceValuesOf(state))
-      if (record) writeStorage(key, record)
+      if (record && writeStorage(key, withOtherBrowserTabs(record))) lastSaved = record
     })
   }
 

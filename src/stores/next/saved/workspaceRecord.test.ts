@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { WorkspaceTab } from '../workbench/types'
-import { RECORD_BYTE_LIMIT, serializedByteLength } from './budget'
+import { RECORD_BYTE_LIMIT } from '../limits'
+import { serializedByteLength } from './trimToFit'
 import { workspaceStorageKey } from './storageKey'
 import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
 

@@ -1,9 +1,9 @@
 import { isRecord, ownValue, type UnknownRecord } from '@/utils/values'
+import { HISTORY_LIMIT, RECORD_BYTE_LIMIT, STORED_CONVERSATION_LIMIT, STORED_TAB_LIMIT } from '../limits'
 import { uniqueBy } from '../lists'
 import { NEW_CONVERSATION, type ComposerReferences } from '../types'
-import { distinct, HISTORY_LIMIT, lastOf } from '../workbench/tabRules'
+import { distinct, lastOf } from '../workbench/tabRules'
 import type { WorkspaceTab } from '../workbench/types'
-import { RECORD_BYTE_LIMIT, serializedByteLength, trimToBudget } from './budget'
 import { isSafeId, truncateDraft } from './fieldChecks'
 import {
   isSuppressionEntry,
@@ -14,10 +14,8 @@ import {
   sanitizeWorkspaceTab,
 } from './sanitize'
 import { normalizeApiBase, workspaceStorageKey } from './storageKey'
+import { serializedByteLength, trimToFit } from './trimToFit'
 import type { WorkspaceRecord } from './types'
-
-/** How many tabs and conversations are kept. */
-const ENTRY_LIMIT = 50
 
 /** The store's values or a stored record's: both pass the same checks. `draft` is the open conversation's. */
 export type WorkspaceValues = {
@@ -37,7 +35,7 @@ function entriesOf<T>(table: unknown, sanitize: (value: unknown, key: string) =>
 }
 
 function lastEntries<T>(entries: [string, T][]): Record<string, T> {
-  return Object.fromEntries(entries.slice(-ENTRY_LIMIT))
+  return Object.fromEntries(entries.slice(-STORED_CONVERSATION_LIMIT))
 }
 
 function filledReferences(value: unknown): ComposerReferences | null {
@@ -50,12 +48,14 @@ function storedComposers(values: WorkspaceValues, openKey: string) {
   const references = new Map(entriesOf(values.referenceDrafts, filledReferences))
   const others = entriesOf(values.drafts, truncateDraft)
     .filter(([key, text]) => key !== openKey && (text !== '' || references.has(key)))
-    .slice(-ENTRY_LIMIT)
+    .slice(-STORED_CONVERSATION_LIMIT)
 
   const referencesOf = (keys: string[]) =>
     keys.flatMap((key): [string, ComposerReferences][] => (references.has(key) ? [[key, references.get(key)!]] : []))
   const openReferences = referencesOf([openKey])
-  const otherReferences = referencesOf(others.map(([key]) => key)).slice(openReferences.length - ENTRY_LIMIT)
+  const otherReferences = referencesOf(others.map(([key]) => key)).slice(
+    openReferences.length - STORED_CONVERSATION_LIMIT,
+  )
 
   return {
     drafts: { ...Object.fromEntries(others), [openKey]: truncateDraft(values.draft) ?? '' },
@@ -67,7 +67,7 @@ function storedComposers(values: WorkspaceValues, openKey: string) {
 function storedTabs(values: WorkspaceValues): WorkspaceTab[] {
   const sanitized = listOf(values.tabs).flatMap(tab => sanitizeWorkspaceTab(tab) ?? [])
   const tabs = uniqueBy(sanitized, tab => tab.id)
-  const excess = Math.max(0, tabs.length - ENTRY_LIMIT)
+  const excess = Math.max(0, tabs.length - STORED_TAB_LIMIT)
 
   const others = tabs.filter(tab => tab.id !== values.currentTabId)
   const dropped = [...others.filter(tab => !tab.dirty), ...others.filter(tab => tab.dirty)].slice(0, excess)
@@ -104,7 +104,7 @@ export function buildWorkspaceRecord(
     workbenches: lastEntries(entriesOf(values.workbenches, workbench => sanitizeWorkbench(workbench, tabIdSet))),
     pendingSubmissions: lastEntries(entriesOf(values.pendingSubmissions, sanitizePendingSubmission)),
   }
-  return trimToBudget(record, openKey) ? record : null
+  return trimToFit(record, openKey) ? record : null
 }
 
 function parseStoredText(text: string): unknown {
@@ -127,7 +127,7 @@ export function parseWorkspaceRecord(userId: string, apiBaseUrl: string, value: 
 
   const { sessionId, drafts, tabs } = stored
   if (sessionId !== null && !isSafeId(sessionId)) return null
-  if (!isRecord(drafts) || !Array.isArray(tabs) || tabs.length > ENTRY_LIMIT) return null
+  if (!isRecord(drafts) || !Array.isArray(tabs) || tabs.length > STORED_TAB_LIMIT) return null
   if (serializedByteLength(stored) > RECORD_BYTE_LIMIT) return null
 
   return buildWorkspaceRecord(userId, apiBaseUrl, { ...stored, draft: ownValue(drafts, sessionId ?? NEW_CONVERSATION) })

@@ -1,8 +1,7 @@
 import type { UserConfig } from '@/services/api/records/settings'
+import { REFERENCE_LIMIT } from '../limits'
 import { copiesOf } from '../lists'
 import type { ComposerReferences, SubmissionConfig } from '../types'
-
-const MAX_REFERENCES = 20
 
 /** Two messages are the same when these are equal as JSON text, so this is the one place that builds them. */
 export function buildMessageConfig(settings: UserConfig, { workspace, assets }: ComposerReferences): SubmissionConfig {
@@ -19,7 +18,7 @@ export function countReferences(config: SubmissionConfig): number {
 }
 
 export function requireReferenceLimit(config: SubmissionConfig): void {
-  if (countReferences(config) > MAX_REFERENCES) throw new Error('单条消息最多引用20项资源')
+  if (countReferences(config) > REFERENCE_LIMIT) throw new Error('单条消息最多引用20项资源')
 }
 
 export function requireModel(config: SubmissionConfig): void {

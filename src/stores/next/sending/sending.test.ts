@@ -231,10 +231,10 @@ describe('an unconfirmed message', () => {
     await expect(next.retrySubmission()).rejects.toThrow('原目标运行已结束或已切换')
   })
 
-  it('is not left behind when only the reload fails', async () => {
+  it('counts as sent when only the reload fails', async () => {
     const { next } = await openSession()
     gateway.faults.answer('GET sessions/:id/turns', 500, {}, { times: Infinity })
-    await expect(next.send('第一条')).rejects.toMatchObject({ status: 500 })
+    await next.send('第一条')
     expect(next.pendingSubmission).toBeNull()
   })
 

@@ -3,6 +3,7 @@ import { errorText } from '@/services/api/errorText'
 import type { AssetReference } from '@/services/api/records/references'
 import type { DeliveryMode, SessionRecord } from '@/services/api/records/sessions'
 import { newRequestId } from '@/services/api/requestId'
+import { ignore } from '@/utils/attempt'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
 import { captureScope } from '../scope'
@@ -112,7 +113,8 @@ export function useSending(needs: Needs) {
       // The user may have left and come back, to turns that were loaded before the message arrived.
       if (!scope.sameVisit()) return inBackground(needs.refreshAfterRun(accepted.session.id, scope.generation))
 
-      await needs.reloadSessionView(accepted.session.id)
+      // The message has arrived, whatever becomes of this reload. One that fails is made up for later.
+      await needs.reloadSessionView(accepted.session.id).catch(ignore)
       if (scope.sameVisit()) needs.scheduleWorkspacePersistence()
     } catch (error) {
       if (isUnconfirmed()) {

@@ -2,7 +2,8 @@ import { errorText } from '@/services/api/errorText'
 import type { SessionSnapshot, TurnsPage } from '@/services/api/records/sessions'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
-import { captureScope, type Scope } from '../scope'
+import { captureScope } from '../scope'
+import { createOwedReload } from './owedReload'
 import { hasMovedToAnotherPath, needsRefreshAfterRun } from './snapshotRules'
 import type { FetchMark, SessionView } from './snapshots'
 
@@ -30,12 +31,9 @@ export function useRefresh(needs: Needs) {
   let sharedReload: SharedReload | null = null
   let reloadsStarted = 0
   let newestInstalled = 0
-  /** A reload that has not been made up for. The snapshot may have moved on, so it no longer tells that one is due. */
-  let failedReload: { scope: Scope; order: number } | null = null
-
-  function isReloadOwed(): boolean {
-    return failedReload !== null && failedReload.order > newestInstalled && failedReload.scope.sameSession()
-  }
+  const owedReload = createOwedReload(realtime, ({ sessionId, generation }) => {
+    if (sessionId) inBackground(refreshAfterRun(sessionId, generation))
+  })
 
   /** Loads the snapshot and the newest turns again. False when the user or the path has moved on meanwhile. */
   async function reloadSessionView(sessionId: string): Promise<boolean> {
@@ -43,7 +41,7 @@ export function useRefresh(needs: Needs) {
     const mark = needs.markFetch()
     const order = ++reloadsStarted
     const { snapshot, page } = await needs.loadSessionView(sessionId).catch(error => {
-      if (order > (failedReload?.order ?? 0)) failedReload = { scope, order }
+      if (order > newestInstalled) owedReload.noteFailure(scope, order)
       throw error
     })
     if (!scope.samePath()) return false
@@ -51,6 +49,7 @@ export function useRefresh(needs: Needs) {
     if (order < newestInstalled) return true
 
     newestInstalled = order
+    owedReload.noteSuccess(order)
     needs.installTurnsPage(page, sessionId)
     needs.installSnapshot(snapshot, mark)
     needs.subscribeCurrentRun()
@@ -96,7 +95,7 @@ export function useRefresh(needs: Needs) {
 
     const before = { session, runId: getters.currentRunId.value, status: state.snapshot?.active_run?.status }
     const areTurnsOutdated =
-      isReloadOwed() || needsRefreshAfterRun(before, snapshot) || hasMovedToAnotherPath(session, snapshot.session)
+      owedReload.isOwed() || needsRefreshAfterRun(before, snapshot) || hasMovedToAnotherPath(session, snapshot.session)
     needs.installSnapshot(snapshot, mark)
     needs.subscribeCurrentRun()
     if (areTurnsOutdated) await refreshAfterRun(sessionId, scope.generation)
@@ -121,7 +120,15 @@ export function useRefresh(needs: Needs) {
 
   function dispose(): void {
     sharedReload = null
+    owedReload.clear()
   }
 
-  return { reloadSessionView, refreshAfterRun, refreshSession, refreshVisibleState, dispose }
+  return {
+    isReloadOwed: owedReload.isOwed,
+    reloadSessionView,
+    refreshAfterRun,
+    refreshSession,
+    refreshVisibleState,
+    dispose,
+  }
 }

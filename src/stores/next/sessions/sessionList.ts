@@ -1,6 +1,8 @@
+import { computed } from 'vue'
 import type { SessionActivity, SessionListReply, SessionRecord } from '@/services/api/records/sessions'
 import type { StoreContext } from '../context'
 import { uniqueBy } from '../lists'
+import { isSameData } from '../sameData'
 import { captureScope } from '../scope'
 
 /** The most sessions that the gateway reports on in one call. */
@@ -12,6 +14,8 @@ function mergeSessions(...lists: SessionRecord[][]): SessionRecord[] {
 
 /** The list of the user's sessions: pages, search, activity and read marks. */
 export function useSessionList({ state, api }: StoreContext) {
+  const listedById = computed(() => new Map(state.sessions.map(session => [session.id, session])))
+
   function installFirstPage(reply: SessionListReply): void {
     state.sessions = mergeSessions(reply.pinned_sessions ?? [], reply.sessions)
     state.sessionsCursor = reply.next_cursor ?? null
@@ -61,13 +65,23 @@ export function useSessionList({ state, api }: StoreContext) {
   }
 
   function updateListedSession(id: string, fields: Partial<SessionRecord>): void {
-    const listed = state.sessions.find(session => session.id === id)
+    const listed = listedById.value.get(id)
     if (listed) Object.assign(listed, fields)
   }
 
-  function setActivity(id: string, activity: SessionActivity): void {
-    updateListedSession(id, { activity })
-    if (state.session?.id === id) state.session.activity = activity
+  function setSessionTitle(id: string, title: string): void {
+    updateListedSession(id, { title })
+    if (state.session?.id === id) state.session.title = title
+  }
+
+  /** Writes only what has changed: each write draws a row again. */
+  function setActivity(session: SessionRecord | null | undefined, activity: SessionActivity): void {
+    if (session && !isSameData(session.activity, activity)) session.activity = activity
+  }
+
+  function noteActivity(id: string, activity: SessionActivity): void {
+    setActivity(listedById.value.get(id), activity)
+    if (state.session?.id === id) setActivity(state.session, activity)
   }
 
   async function markSessionRead(): Promise<void> {
@@ -77,18 +91,18 @@ export function useSessionList({ state, api }: StoreContext) {
 
     const scope = captureScope(state)
     const reply = await api.sessions.read(id, activity.completion_seq)
-    if (scope.sameUser()) setActivity(id, reply.activity)
+    if (scope.sameUser()) noteActivity(id, reply.activity)
   }
 
   async function refreshSessionActivities(isStillWanted: () => boolean = () => true): Promise<void> {
     const scope = captureScope(state)
     const isWanted = () => scope.sameUser() && isStillWanted()
-    const ids = [...new Set(state.sessions.map(session => session.id))]
+    const ids = [...listedById.value.keys()]
 
     for (let start = 0; start < ids.length && isWanted(); start += ACTIVITY_BATCH_SIZE) {
       const reply = await api.sessions.activity(ids.slice(start, start + ACTIVITY_BATCH_SIZE))
       if (!isWanted()) return
-      for (const { id, activity } of reply.sessions) setActivity(id, activity)
+      for (const { id, activity } of reply.sessions) noteActivity(id, activity)
     }
   }
 
@@ -99,6 +113,7 @@ export function useSessionList({ state, api }: StoreContext) {
     loadMoreSessions,
     putSessionFirst,
     updateListedSession,
+    setSessionTitle,
     markSessionRead,
     refreshSessionActivities,
   }

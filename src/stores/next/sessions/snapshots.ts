@@ -1,7 +1,7 @@
 import type { SessionSnapshot, TurnsPage } from '@/services/api/records/sessions'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
-import type { AnswerCache } from '../questions/answerCache'
+import { awaitsRefresh, forgetRefreshRequests, type AnswerCache } from '../questions/answerCache'
 import { reconcileUserInputs, type FetchAge } from '../questions/reconcile'
 import { userInputScope } from '../questions/userInputs'
 import { isSamePath, pathOf } from '../scope'
@@ -54,15 +54,23 @@ export function useSnapshots({ state, api, answerCache, revealPendingResource, r
     return mark.userInputRevision === state.userInputRevision ? 'fresh' : 'overtaken'
   }
 
+  function refresh({ session }: SessionSnapshot): void {
+    inBackground(refreshAfterRun(session.id, state.generation))
+  }
+
   function installSnapshot(snapshot: SessionSnapshot, mark?: FetchMark): void {
     const path = pathOf(snapshot.session)
     const scope = userInputScope(state.generation, path)
     const age = ageOf(mark, scope)
+    // Only a reply that nothing has overtaken can say that an answer is no longer on its way.
+    if (age === 'overtaken' && awaitsRefresh(answerCache, scope)) refresh(snapshot)
     // The channel tells of every change in order, so its word is or will be the last. A slow reply laid over
     // it would stay wrong: a queued run that has started meanwhile would show as not running.
     if (age === 'overtaken' && mark?.pushCount !== pushCount) return
 
     const isPathShown = isSamePath(pathOf(state.snapshot?.session), path)
+    // A refresh asked for on an earlier visit was dropped when the user left.
+    if (!isPathShown) forgetRefreshRequests(answerCache, scope)
     const { userInputs, wantsRefresh } = reconcileUserInputs(answerCache, {
       scope,
       path,
@@ -75,7 +83,7 @@ export function useSnapshots({ state, api, answerCache, revealPendingResource, r
     state.session = snapshot.session
     state.userInputRevision += 1
     revealPendingResource()
-    if (wantsRefresh) inBackground(refreshAfterRun(snapshot.session.id, state.generation))
+    if (wantsRefresh) refresh(snapshot)
   }
 
   function installPushedSnapshot(snapshot: SessionSnapshot): void {

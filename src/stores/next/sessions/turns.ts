@@ -6,6 +6,7 @@ import { inBackground } from '../background'
 import type { StoreContext } from '../context'
 import { uniqueBy } from '../lists'
 import type { LiveRuns } from '../live/liveRuns'
+import { isSameData } from '../sameData'
 import { captureScope } from '../scope'
 import { resolveRun, runsOf, withProcessPage } from './turnRules'
 
@@ -17,6 +18,9 @@ interface Needs extends StoreContext {
 
 /** The loaded turns of the open session, and the hand-over of runs from their live events to their stored record. */
 export function useTurns({ state, getters, api, channels, liveRuns, refreshAfterRun, loadSessionResources }: Needs) {
+  /** What the gateway sent for a loaded turn. */
+  const sources = new WeakMap<TurnRecord, TurnRecord>()
+
   function dropLiveRun(runId: string): void {
     liveRuns.forget(runId)
     channels.release(`run:${runId}`)
@@ -49,6 +53,12 @@ export function useTurns({ state, getters, api, channels, liveRuns, refreshAfter
     return run
   }
 
+  /** Such a turn stays the same object, so that screens do not draw it again. */
+  function isUnchanged(held: TurnRecord, incoming: TurnRecord): boolean {
+    const hasLiveRun = held.runs.some(run => ownValue(state.runEvents, runIdOf(run)))
+    return !hasLiveRun && isSameData(sources.get(held), incoming)
+  }
+
   function hydrateTurns(turns: TurnRecord[], sessionId: string, append = false, pathRevision?: string): void {
     const isShown = state.session?.id === sessionId
     const knownRevision = state.turnsPathRevision || state.session?.path_revision
@@ -58,10 +68,15 @@ export function useTurns({ state, getters, api, channels, liveRuns, refreshAfter
 
     const base = isPathShown ? state.turns : []
     const heldRuns = new Map(runsOf(base).map(run => [runIdOf(run), run]))
-    const incoming = turns.map(turn => ({
-      ...turn,
-      runs: (turn.runs ?? []).map(run => takeOverRun(run, heldRuns.get(runIdOf(run)), sessionId)),
-    }))
+    const heldTurns = new Map(base.map(turn => [turn.id, turn]))
+    const incoming = turns.map(turn => {
+      const held = heldTurns.get(turn.id)
+      if (held && isUnchanged(held, turn)) return held
+      const runs = (turn.runs ?? []).map(run => takeOverRun(run, heldRuns.get(runIdOf(run)), sessionId))
+      const loaded = { ...turn, runs }
+      sources.set(loaded, turn)
+      return loaded
+    })
 
     const all = append ? [...base, ...incoming] : incoming
     state.turns = uniqueBy(all, turn => turn.id).sort((a, b) => a.ordinal - b.ordinal)

@@ -5,14 +5,14 @@ import { announcementsOf, draftIdsOf, isDraftKind, ownerlessRunOf, readOutput, t
 import { isJsonFile, requestFields, tabIdOf, tabOfOutput } from './outputTab'
 import { fetchOwnership, type Ownership, type ResearchDetailApi } from './owners'
 import { ownerFieldOf } from './researchKinds'
-import { createReveals, type RevealDependencies } from './reveals'
+import { createOutputShowing, type OutputShowingDependencies } from './showOutputs'
 import { suppressionKey } from './tabRules'
 import type { WorkbenchTabs } from './tabs'
-import { createTargetLedger, type CapturePosition } from './targetLedger'
+import { createRequestedResults, type CapturePosition } from './requestedResults'
 
-export interface ResourceCaptureDependencies extends RevealDependencies {
+export interface ResourceCaptureDependencies extends OutputShowingDependencies {
   api: ResearchDetailApi & { sessions: { resources(sessionId: string): Promise<SessionResourcesReply> } }
-  tabs: RevealDependencies['tabs'] & Pick<WorkbenchTabs, 'promoteDraftTab' | 'restoreWorkbench'>
+  tabs: OutputShowingDependencies['tabs'] & Pick<WorkbenchTabs, 'promoteDraftTab' | 'restoreWorkbench'>
 }
 
 /** An event of a run channel. Any of them may announce outputs. */
@@ -31,8 +31,8 @@ function runIdOfEvent(event: OutputEvent): string {
 /** Turns what runs produce (files, factors, strategies and their analyses) into workbench tabs. */
 export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
   const { state, getters, api, tabs } = dependencies
-  const { openOutputTab, revealPendingResource } = createReveals(dependencies)
-  const targets = createTargetLedger()
+  const { openOutputTab, revealPendingResource } = createOutputShowing(dependencies)
+  const requestedResults = createRequestedResults()
   const lookups = new Map<string, Promise<Ownership>>()
   let lastOrder = 0
   let load: { scope: Scope; done: Promise<void> } | null = null
@@ -73,7 +73,7 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
 
     const tab = tabOfOutput(output, { runId, sessionId: state.session?.id, existing: findTab(tabId) })
     if (output.target) {
-      const verdict = targets.claim(`${state.sessionGeneration}:${tabId}`, output.target, position)
+      const verdict = requestedResults.claim(`${state.sessionGeneration}:${tabId}`, output.target, position)
       if (verdict === 'stale') return
       if (verdict === 'new') Object.assign(tab, requestFields(output.target))
     }
@@ -151,7 +151,7 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
   }
 
   function dispose(): void {
-    targets.clear()
+    requestedResults.clear()
     lookups.clear()
     lastOrder = 0
     load = null

@@ -1,7 +1,5 @@
+import { HISTORY_LIMIT } from '../limits'
 import type { WorkbenchState, WorkspaceTab } from './types'
-
-/** How many closed tabs, closed runs and receipts are remembered. */
-export const HISTORY_LIMIT = 100
 
 export function distinct<T>(items: readonly T[]): T[] {
   return [...new Set(items)]

@@ -1,12 +1,12 @@
 import { ownValue } from '@/utils/values'
 import type { NextGetters } from '../getters'
+import { HISTORY_LIMIT } from '../limits'
 import type { NextState } from '../state'
-import { createAttention } from './attention'
+import { createTabChoice } from './tabChoice'
 import { fileNameOf, movedPath } from './paths'
 import {
   distinct,
   findLiveTab,
-  HISTORY_LIMIT,
   lastOf,
   mergeTab,
   suppressionKey,
@@ -28,7 +28,7 @@ export type WorkbenchTabs = ReturnType<typeof useWorkbenchTabs>
 /** The tabs of all sessions, and each session's workbench: its tabs, its selection, whether it is open. */
 export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
   const { state, getters, scheduleWorkspacePersistence, persistWorkspace } = dependencies
-  const attention = createAttention()
+  const tabChoice = createTabChoice()
 
   function findTab(id: string | null): WorkspaceTab | undefined {
     return state.tabs.find(tab => tab.id === id)
@@ -52,8 +52,8 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
   }
 
   function noteManualChoice(runId: string | null | undefined): void {
-    attention.focusMark = runId || 'history'
-    attention.selectionCount += 1
+    tabChoice.focusMark = runId || 'history'
+    tabChoice.selectionCount += 1
   }
 
   /** Adds a tab or updates the one with its id. `keepFocusMark` is for selections that are not the user's. */
@@ -98,8 +98,8 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
 
     const runId = tab.sourceRunId || getters.currentRunId.value
     if (runId) state.suppressedTabs = withHistoryEntry(state.suppressedTabs, suppressionKey(runId, id))
-    if (attention.heldReveal?.tabId === id) attention.heldReveal = null
-    attention.selectionCount += 1
+    if (tabChoice.heldOutput?.tabId === id) tabChoice.heldOutput = null
+    tabChoice.selectionCount += 1
 
     const place = visibleTabIds().indexOf(id)
     state.tabs = state.tabs.filter(other => other.id !== id)
@@ -108,12 +108,20 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
     scheduleWorkspacePersistence()
   }
 
-  function setTabDraft(id: string, text: string): void {
+  /** In place, as editors hold on to their tab. A field given as `undefined` is cleared. */
+  function updateTab(id: string, fields: Partial<Omit<WorkspaceTab, 'id' | 'kind'>>): void {
     const tab = findTab(id)
     if (!tab) return
-    tab.draft = text
-    tab.dirty = true
+    Object.assign(tab, fields)
     scheduleWorkspacePersistence()
+  }
+
+  function setTabDraft(id: string, text: string): void {
+    updateTab(id, { draft: text, dirty: true })
+  }
+
+  function deselectTab(): void {
+    state.currentTabId = null
   }
 
   /** A file or a directory moved. Tabs that showed what it replaced go. */
@@ -194,7 +202,7 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
   function setWorkbenchOpen(open: boolean, reason?: 'user-input'): void {
     const isForcedClose = !open && reason === 'user-input'
     state.workbenchOpen = open
-    if (!open && !isForcedClose) attention.heldReveal = null
+    if (!open && !isForcedClose) tabChoice.heldOutput = null
     if (!state.session) return
 
     rememberWorkbench()
@@ -219,14 +227,16 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
   }
 
   function dispose(): void {
-    Object.assign(attention, createAttention())
+    Object.assign(tabChoice, createTabChoice())
   }
 
   return {
-    attention,
+    tabChoice,
     openTab,
     selectTab,
     closeTab,
+    deselectTab,
+    updateTab,
     setTabDraft,
     relocateFileTabs,
     normalizeResearchTabs,

@@ -14,8 +14,9 @@ export interface CanonicalLink extends TextRange {
 
 export const TitlePrefix = 'mirt-ref:'
 
+/** Also matches escapes, to step over them: a search from each of many escaped brackets would take quadratic time. */
 const CanonicalShape =
-  /\[((?:[^\\[\]]|\\[\s\S])*)\]\(((?:\.\/|mirt:\/\/[a-z-]+\/)[^\s()<>]+) "mirt-ref:(file|directory|skill|asset)"\)/g
+  /\\[\\[]|\[((?:[^\\[\]]|\\[\s\S])*)\]\(((?:\.\/|mirt:\/\/[a-z-]+\/)[^\s()<>]+) "mirt-ref:(file|directory|skill|asset)"\)/g
 const AssetTarget = /^mirt:\/\/([a-z-]+)\/([^/?#]+)$/
 const SkillPath = /^Skills\/(?:MirtSkills|CustomSkills)\/.+\/SKILL\.md$/
 
@@ -44,7 +45,7 @@ export function parseCanonicalReferenceLinks(text: string): CanonicalLink[] {
   const links: CanonicalLink[] = []
   for (const match of text.matchAll(CanonicalShape)) {
     const [whole, writtenLabel, target, type] = match
-    const label = readLabel(text, match.index, writtenLabel)
+    const label = target && readLabel(text, match.index, writtenLabel)
     if (!label) continue
 
     const reference = type === 'asset' ? assetAt(target, label) : workspaceEntryAt(target, label, type)

@@ -4,6 +4,14 @@ export interface TextRange {
   to: number
 }
 
+/** Marks stretches of a text as taken. Asking costs the length of the stretch, however many there are. */
+export function takenStretches(text: string, ranges: readonly TextRange[]) {
+  const marks = new Uint8Array(text.length)
+  const take = ({ from, to }: TextRange) => void marks.fill(1, from, to)
+  ranges.forEach(take)
+  return { take, overlaps: ({ from, to }: TextRange) => marks.subarray(from, to).includes(1) }
+}
+
 /** A fence counts also behind the markers of a blockquote. */
 const FenceLine = /^[\s>]*(`{3,}|~{3,})([\s\S]*)$/
 const RestOfClosingLine = /^[\s`~]*$/
@@ -29,15 +37,16 @@ function fencedBlocks(text: string): TextRange[] {
 
 function inlineSpans(text: string, blocks: readonly TextRange[]): TextRange[] {
   const runs = [...text.matchAll(/`+/g)].map(match => ({ from: match.index, length: match[0].length }))
+  const lastRunOfLength = new Map(runs.map(({ length }, index) => [length, index]))
+  const fenced = takenStretches(text, blocks)
   const spans: TextRange[] = []
 
   for (let opening = 0; opening < runs.length; opening++) {
     const { from, length } = runs[opening]
-    if (blocks.some(block => block.from <= from && from < block.to)) continue
+    if (lastRunOfLength.get(length) === opening || fenced.overlaps({ from, to: from + 1 })) continue
 
     let closing = opening + 1
-    while (closing < runs.length && runs[closing].length !== length) closing++
-    if (closing === runs.length) continue
+    while (runs[closing].length !== length) closing++
 
     spans.push({ from, to: runs[closing].from + length })
     opening = closing

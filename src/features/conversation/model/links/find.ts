@@ -1,7 +1,7 @@
 /** Finds the links of a text outside its code, also in the looser forms that the agent writes. */
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import { TitlePrefix, parseCanonicalReferenceLinks, type CanonicalLink } from './canonical'
-import { codeRanges, type TextRange } from './codeRanges'
+import { codeRanges, takenStretches } from './codeRanges'
 import { readLabel, unescapeLabel } from './markdownLink'
 import { labelOf, withoutRepeats } from './reference'
 import { parseResourceUri } from './resourceUri'
@@ -11,7 +11,8 @@ export interface ReferenceLink extends CanonicalLink {
   label: string
 }
 
-const PlainLink = /\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+)(?:\s+"([^"]*)")?\)/g
+/** Also matches escapes, to step over them: a search from each of many escaped brackets would take quadratic time. */
+const PlainLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+)(?:\s+"([^"]*)")?\)/g
 const ResourceLink = /\[((?:[^\\[\]\r\n]|\\.)*)\]\((mirt:\/\/[^\s)]+)(?:\s+"[^"]*")?\)/gi
 const BareAddress = /(^|[\s<])(mirt:\/\/[^\s<>]+)(?=$|[\s>])/gi
 /** The last one is the workspace as the agent sees it in its sandbox. */
@@ -29,7 +30,7 @@ function plainLinks(text: string): ReferenceLink[] {
   const links: ReferenceLink[] = []
   for (const match of text.matchAll(PlainLink)) {
     const [whole, writtenLabel, target, title = ''] = match
-    const label = readLabel(text, match.index, writtenLabel)
+    const label = target && readLabel(text, match.index, writtenLabel)
     // A canonical link that failed its checks must not slip through the looser ones.
     if (!label || title.startsWith(TitlePrefix)) continue
 
@@ -48,22 +49,18 @@ function bareAddresses(text: string): (ReferenceLink & { reference: AssetReferen
   })
 }
 
-function overlaps(a: TextRange, b: TextRange): boolean {
-  return a.from < b.to && b.from < a.to
-}
-
 /** In order of position, none overlapping another. A user's message is searched for canonical links only. */
 export function findReferenceLinks(text: string, canonicalOnly = false): ReferenceLink[] {
   if (!/\[|mirt:\/\//i.test(text)) return []
 
   const canonical = parseCanonicalReferenceLinks(text).map(link => ({ ...link, label: labelOf(link.reference) }))
   const candidates = canonicalOnly ? canonical : [...canonical, ...plainLinks(text), ...bareAddresses(text)]
-  const taken = codeRanges(text)
+  const taken = takenStretches(text, codeRanges(text))
   const links: ReferenceLink[] = []
 
   for (const candidate of candidates) {
-    if (taken.some(range => overlaps(range, candidate))) continue
-    taken.push(candidate)
+    if (taken.overlaps(candidate)) continue
+    taken.take(candidate)
     links.push(candidate)
   }
   return links.sort((a, b) => a.from - b.from)

@@ -1,5 +1,5 @@
 /** The terminal event: what becomes of unfinished blocks, and what the record says about the outcome. */
-import { runErrorMessage } from '@/services/api/errorMessages'
+import { runErrorMessage } from '@/services/api/runErrorMessages'
 import type { RunEvent, RunRecord, TimelineBlock } from '@/services/api/records/runs'
 import { filledText, textOf } from '@/utils/values'
 import { elapsedMs } from './fields'

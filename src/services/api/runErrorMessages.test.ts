@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { GenericFailureMessage, runErrorMessage } from './errorMessages'
+import { GenericFailureMessage, runErrorMessage } from './runErrorMessages'
 
 const notStarted = '工作区执行校验超时，本轮未启动，请稍后重试。'
 

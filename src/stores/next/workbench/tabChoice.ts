@@ -5,7 +5,7 @@ export interface QuestionKey {
   version: number
 }
 
-/** Where the user's attention was. A change of any of these means they have moved on. */
+/** Which tab the user had chosen. A change of any of these means they have moved on. */
 export interface Selection {
   currentTabId: string | null
   focusMark: string | null
@@ -13,7 +13,7 @@ export interface Selection {
 }
 
 /** An output that would have been shown, had a question of the agent not been waiting. */
-export interface HeldReveal {
+export interface HeldOutput {
   scope: Scope
   runId: string
   tabId: string
@@ -22,13 +22,13 @@ export interface HeldReveal {
 }
 
 /** What the tabs and the capture of outputs share, so that an output never overrides a choice of the user. */
-export interface Attention {
+export interface TabChoice {
   /** The run during which the user last chose a tab by hand, or "history" outside of runs. */
   focusMark: string | null
   selectionCount: number
-  heldReveal: HeldReveal | null
+  heldOutput: HeldOutput | null
 }
 
-export function createAttention(): Attention {
-  return { focusMark: null, selectionCount: 0, heldReveal: null }
+export function createTabChoice(): TabChoice {
+  return { focusMark: null, selectionCount: 0, heldOutput: null }
 }

@@ -1,9 +1,7 @@
 import { utf8Length } from '@/utils/utf8'
+import { RECORD_BYTE_LIMIT } from '../limits'
 import type { WorkspaceTab } from '../workbench/types'
 import type { WorkspaceRecord } from './types'
-
-/** The most that the mini-program keeps under one storage key. */
-export const RECORD_BYTE_LIMIT = 1_048_576
 
 export function serializedByteLength(value: unknown): number {
   return utf8Length(JSON.stringify(value))
@@ -35,7 +33,7 @@ function sacrificesOf(record: WorkspaceRecord, conversationKey: string): Sacrifi
 }
 
 /** Trims a freshly built record in place until it fits. False when even the barest form does not. */
-export function trimToBudget(record: WorkspaceRecord, conversationKey: string): boolean {
+export function trimToFit(record: WorkspaceRecord, conversationKey: string): boolean {
   let excess = serializedByteLength(record) - RECORD_BYTE_LIMIT
   for (const sacrifice of sacrificesOf(record, conversationKey)) {
     if (excess <= 0) break

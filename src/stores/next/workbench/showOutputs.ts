@@ -3,15 +3,15 @@ import type { AnswerCache } from '../questions/answerCache'
 import { isUserInputDeliveryPending, userInputScope } from '../questions/userInputs'
 import { captureScope, isSamePath, pathOf } from '../scope'
 import type { NextState } from '../state'
-import type { HeldReveal, QuestionKey, Selection } from './attention'
+import type { HeldOutput, QuestionKey, Selection } from './tabChoice'
 import type { WorkbenchTabs } from './tabs'
 import type { WorkspaceTab } from './types'
 
-export interface RevealDependencies {
+export interface OutputShowingDependencies {
   state: NextState
   getters: Pick<NextGetters, 'activeTab' | 'currentRunId' | 'currentUserInputs'>
   answers: Pick<AnswerCache, 'get' | 'entriesOf'>
-  tabs: Pick<WorkbenchTabs, 'attention' | 'openTab' | 'setWorkbenchOpen'>
+  tabs: Pick<WorkbenchTabs, 'tabChoice' | 'openTab' | 'setWorkbenchOpen'>
 }
 
 function isSameQuestion(a: QuestionKey, b: QuestionKey): boolean {
@@ -19,11 +19,11 @@ function isSameQuestion(a: QuestionKey, b: QuestionKey): boolean {
 }
 
 /** Decides whether an output is put in front of the user: never against their choice, never over a question. */
-export function createReveals({ state, getters, answers, tabs }: RevealDependencies) {
-  const { attention } = tabs
+export function createOutputShowing({ state, getters, answers, tabs }: OutputShowingDependencies) {
+  const { tabChoice } = tabs
 
   function currentSelection(): Selection {
-    const { focusMark, selectionCount } = attention
+    const { focusMark, selectionCount } = tabChoice
     return { currentTabId: state.currentTabId, focusMark, selectionCount }
   }
 
@@ -40,7 +40,7 @@ export function createReveals({ state, getters, answers, tabs }: RevealDependenc
   /** Only a run's first output takes the focus, and only when the user chose no tab during that run. */
   function mayTakeFocus(runId: string): boolean {
     const activeTab = getters.activeTab.value
-    return !activeTab || (attention.focusMark !== runId && activeTab.sourceRunId !== runId)
+    return !activeTab || (tabChoice.focusMark !== runId && activeTab.sourceRunId !== runId)
   }
 
   function show(tab: WorkspaceTab, takesFocus: boolean): void {
@@ -50,12 +50,12 @@ export function createReveals({ state, getters, answers, tabs }: RevealDependenc
   }
 
   function holdBack(tabId: string, runId: string, questions: QuestionKey[]): void {
-    const held = attention.heldReveal
+    const held = tabChoice.heldOutput
     if (held?.runId === runId && held.scope.samePath()) {
       const added = questions.filter(question => !held.questions.some(known => isSameQuestion(known, question)))
-      attention.heldReveal = { ...held, tabId, questions: [...held.questions, ...added] }
+      tabChoice.heldOutput = { ...held, tabId, questions: [...held.questions, ...added] }
     } else {
-      attention.heldReveal = { scope: captureScope(state), runId, tabId, selection: currentSelection(), questions }
+      tabChoice.heldOutput = { scope: captureScope(state), runId, tabId, selection: currentSelection(), questions }
     }
   }
 
@@ -69,7 +69,7 @@ export function createReveals({ state, getters, answers, tabs }: RevealDependenc
     tabs.openTab(tab, false)
   }
 
-  function wasDelivered(question: QuestionKey, held: HeldReveal): boolean {
+  function wasDelivered(question: QuestionKey, held: HeldOutput): boolean {
     const scope = userInputScope(state.generation, held.scope)
     const listed = getters.currentUserInputs.value?.requests.find(request => isSameQuestion(request, question))
     const entry =
@@ -79,11 +79,11 @@ export function createReveals({ state, getters, answers, tabs }: RevealDependenc
     return entry.request.delivery_state === 'consumed' || entry.request.delivery_state === 'resumed'
   }
 
-  function isStillOnScreen({ scope, runId }: HeldReveal): boolean {
+  function isStillOnScreen({ scope, runId }: HeldOutput): boolean {
     return scope.samePath() && isSamePath(pathOf(state.snapshot?.session), scope) && isWatching(runId)
   }
 
-  function isUntouched({ selection }: HeldReveal): boolean {
+  function isUntouched({ selection }: HeldOutput): boolean {
     const now = currentSelection()
     return (
       now.currentTabId === selection.currentTabId &&
@@ -94,12 +94,12 @@ export function createReveals({ state, getters, answers, tabs }: RevealDependenc
 
   /** Shows the output that was held back, once the answers it waited for have reached the run. */
   function revealPendingResource(): void {
-    const held = attention.heldReveal
+    const held = tabChoice.heldOutput
     if (!held) return
     const isOnScreen = isStillOnScreen(held)
     if (isOnScreen && waitingQuestions().length > 0) return
 
-    attention.heldReveal = null
+    tabChoice.heldOutput = null
     if (!isOnScreen || !isUntouched(held) || !held.questions.every(question => wasDelivered(question, held))) return
 
     const tab = state.tabs.find(({ id }) => id === held.tabId)

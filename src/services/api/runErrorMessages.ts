@@ -1,5 +1,6 @@
 /** The sentences that users read in place of the codes of the agent's runtime. */
-import { InsufficientBalanceMessage, type MessageTable } from './replyMessages'
+import { isNonBlankText, ownValue } from '@/utils/values'
+import { InsufficientBalanceMessage, type MessageTable } from './httpErrorMessages'
 
 export const GenericFailureMessage = '本次请求未完成，暂时无法确认原因，请稍后重试。'
 
@@ -101,4 +102,16 @@ export const RunNotStartedMessages: MessageTable = {
   WORKSPACE_EXECUTION_UNAVAILABLE: '工作区服务暂不可用，本轮未启动，请稍后重试。',
   WORKSPACE_EXECUTION_AUTH_FAILED: '工作区服务身份校验失败，本轮未启动，请联系管理员。',
   WORKSPACE_EXECUTION_PROTOCOL_ERROR: '工作区服务响应异常，本轮未启动，请联系管理员。',
+}
+
+/** The message of a failed run. The server's own text shows only when it names no code and the caller allows it. */
+export function runErrorMessage(run: { error_code?: unknown; error?: unknown }, allowRunText = false): string {
+  const code = typeof run.error_code === 'string' ? run.error_code : ''
+  const stopped = ownValue(RunErrorMessages, code)
+  if (stopped) {
+    // The code is the same for both wordings; only the run's text tells them apart.
+    const notStarted = ownValue(RunNotStartedMessages, code)
+    return notStarted && run.error === notStarted ? notStarted : stopped
+  }
+  return code === '' && allowRunText && isNonBlankText(run.error) ? run.error : GenericFailureMessage
 }

@@ -22,7 +22,7 @@ function isOlder(capture: CapturePosition, than: CapturePosition): boolean {
  * Remembers which run or tuning each research tab was asked to bring up.
  * Captures that needed a look-up arrive late; without this they would pull a tab back to an older run.
  */
-export function createTargetLedger() {
+export function createRequestedResults() {
   const lastByTab = new Map<string, CapturePosition & { targetKey: string }>()
   const askedTargets = new Set<string>()
 

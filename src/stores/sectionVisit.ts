@@ -1,0 +1,39 @@
+import { computed, ref, watch } from 'vue'
+import { useAuthStore } from './auth'
+import { useNextStore } from './next'
+import { useRequestGuard } from './requestGuard'
+
+export type SectionVisit = ReturnType<typeof useSectionVisit>
+
+/**
+ * For a section that reads everything anew each time the user comes to it. A visit ends when the section goes out of
+ * sight or the account changes, and with it ends the interest in every answer that is still on its way.
+ */
+export function useSectionVisit(isInSight: () => boolean) {
+  const auth = useAuthStore()
+  const next = useNextStore()
+
+  // Signing out clears the store first and the session a moment later. A load in between would be answered with 401.
+  const isActive = computed(() => isInSight() && auth.session !== null && next.userId !== '')
+  const account = [
+    () => next.generation,
+    () => next.userId,
+    () => auth.session?.user.id,
+    () => auth.session?.accessToken,
+  ]
+
+  // Counted, so that leaving and returning within one tick is noticed as well.
+  const visitCount = ref(0)
+  watch([isActive, ...account], () => visitCount.value++, { flush: 'sync' })
+
+  return {
+    isActive,
+    /** Take one for each thing that loads by itself. */
+    createGuard: () => useRequestGuard(() => visitCount.value),
+    /** The place to forget what was read. It runs at once, so before the next visit loads. */
+    onAccountChange: (forget: () => void) => void watch(account, forget, { flush: 'sync' }),
+    /** The place to clear the flags of dropped requests. It runs at once, so before the next visit loads. */
+    onEnd: (settle: () => void) => void watch(visitCount, settle, { flush: 'sync' }),
+    onStart: (load: () => unknown) => void watch(visitCount, () => isActive.value && load()),
+  }
+}
