@@ -1,0 +1,47 @@
+/** The unfinished rows of a composer, kept over a restart. Their files are not kept. */
+import { AppConfig } from '@/platform/config'
+import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
+import { credentialHeaders } from '@/services/api/http'
+import { filledText, isRecord, textOf } from '@/utils/values'
+import type { UploadEntry } from './uploadRow'
+
+type Row = UploadEntry['row']
+
+const MAX_SAVED_ROWS = 40
+const RESTORED_TEXT = '文件数据已释放，请检查保存状态或重新选择原文件。'
+
+/** Empty for a user without an id, whose rows are not kept. */
+export function uploadStorageKey(scopeKey: string): string {
+  const { uid } = credentialHeaders()
+  // The scope begins with a count of sign-outs, which is 0 again after a restart.
+  const lastingScope = scopeKey.replace(/^\[\d+,/, '[0,')
+  const address = encodeURIComponent(AppConfig.apiBaseUrl)
+  return uid ? `mirt.uploads.v1:${address}:${uid}:${encodeURIComponent(lastingScope)}` : ''
+}
+
+export function saveRows(key: string, rows: Row[]): void {
+  if (!key) return
+  const records = rows.filter(row => row.status !== 'ready').map(({ error, ...record }) => record)
+  if (records.length > 0) writeStorage(key, records.slice(-MAX_SAVED_ROWS))
+  else removeStorage(key)
+}
+
+function restoredRow(item: unknown): Row[] {
+  if (!isRecord(item) || item.status === 'ready') return []
+  const { requestId, name, size } = item
+  if (typeof requestId !== 'string' || typeof name !== 'string') return []
+  if (typeof size !== 'number' || !Number.isSafeInteger(size) || size < 0) return []
+
+  const file = { requestId, uploadId: filledText(item.uploadId), name, size, type: textOf(item.type) }
+  const row = { ...file, cancelRequested: item.cancelRequested === true }
+  return [
+    item.status === 'cancelled'
+      ? { ...row, status: 'cancelled' }
+      : { ...row, status: 'reselect', error: RESTORED_TEXT },
+  ]
+}
+
+export function restoreRows(key: string): Row[] {
+  const stored = key ? readStorage(key) : null
+  return Array.isArray(stored) ? stored.slice(-MAX_SAVED_ROWS).flatMap(restoredRow) : []
+}

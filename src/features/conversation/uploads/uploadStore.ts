@@ -1,0 +1,146 @@
+/** The uploads of one composer: a row for each picked file, from the pick until it is in the workspace. */
+import { chooseFiles } from '@/platform/files/chooseFiles'
+import { removePickedCopies } from '@/platform/files/pickedCopies'
+import type { PickedFile } from '@/platform/files/pickedFile'
+import { GatewayApi } from '@/services/api/gatewayApi'
+import type { FinishedUpload } from '@/services/api/records/uploads'
+import { newRequestId } from '@/services/api/requestId'
+import { registerLogoutHook } from '@/stores/auth/logoutHooks'
+import { REFERENCE_LIMIT } from '@/stores/next/limits'
+import { assertWithinLimits, readUploadLimits } from '../transfer/uploadLimits'
+import { runUploadAttempt } from './uploadAttempt'
+import { createUploadList, releaseFile } from './uploadList'
+import { cancelUploadRecord, checkUploadRecord, forgetRecord } from './uploadRecord'
+import { isUnfinished, type UploadEntry } from './uploadRow'
+
+export interface UploadHost {
+  /** How many references the message being written holds already. */
+  referenceCount(): number
+  /** Told once for each finished upload. */
+  onReady(receipt: FinishedUpload): void
+}
+
+export type UploadStore = ReturnType<typeof createUploadStore>
+
+const liveStores = new Set<() => void>()
+
+registerLogoutHook('next-composer-uploads', () => liveStores.forEach(dispose => dispose()))
+
+function entryFor(file: PickedFile): UploadEntry {
+  const { name, size, type } = file
+  const row = { requestId: newRequestId(), name, size, type, status: 'pending', cancelRequested: false } as const
+  return { row, file, token: 0, mayHaveRecord: false }
+}
+
+/** An attempt is running or waits for its turn. */
+const isUnderWay = ({ row }: UploadEntry) => row.status === 'pending' || row.status === 'uploading'
+
+export function createUploadStore(scopeKey: string, host: UploadHost) {
+  const list = createUploadList(scopeKey, host.onReady)
+  const { entries, isAlive } = list
+  let isChoosing = false
+  /** Files go strictly one after another, also those that are retried while a batch runs. */
+  let lastAttempt = Promise.resolve()
+
+  const entryOf = (requestId: string) =>
+    isAlive() ? entries.find(({ row }) => row.requestId === requestId) : undefined
+  const fetchLimits = async () => readUploadLimits(await GatewayApi.workspace.uploadLimits())
+
+  function upload(entry: UploadEntry): Promise<void> {
+    const isCurrent = list.beginWork(entry)
+    list.show(entry, { status: 'pending' })
+    return (lastAttempt = lastAttempt.then(() => runUploadAttempt(list, entry, isCurrent)))
+  }
+
+  /** A failure that arrives after a sign-out concerns nobody. */
+  function failWhileAlive(failure: unknown): void {
+    if (isAlive()) throw failure
+  }
+
+  /** Afterwards the picker's copies of the files that no row took are removed. */
+  async function withPickedFiles(count: number, use: (files: PickedFile[]) => Promise<void>): Promise<void> {
+    const files = await chooseFiles(count)
+    try {
+      if (isAlive()) await use(files)
+    } finally {
+      const unused = files.filter(file => !entries.some(entry => entry.file === file))
+      await removePickedCopies(unused.map(file => file.path))
+    }
+  }
+
+  async function startFiles(files: PickedFile[]): Promise<void> {
+    const limits = await fetchLimits()
+    if (!isAlive()) return
+    assertWithinLimits(files, limits)
+    const cap = Math.min(REFERENCE_LIMIT, limits.max_references)
+    const unfinished = entries.filter(({ row }) => isUnfinished(row))
+    if (host.referenceCount() + unfinished.length + files.length > cap) {
+      throw new Error(`文件及资源引用最多 ${cap} 个，请先移除不需要的引用或上传项`)
+    }
+
+    const added = files.map(entryFor)
+    entries.push(...added)
+    await Promise.all(added.map(upload))
+  }
+
+  async function choose(): Promise<void> {
+    if (isChoosing || !isAlive()) return
+    isChoosing = true
+    try {
+      const limits = await fetchLimits()
+      if (isAlive()) await withPickedFiles(limits.max_batch_files, startFiles)
+    } catch (failure) {
+      failWhileAlive(failure)
+    } finally {
+      isChoosing = false
+    }
+  }
+
+  /** Reads the record of one unfinished row, or of all of them; a cancel that was asked for is completed. */
+  async function check(requestId?: string): Promise<void> {
+    for (const entry of entries.filter(({ row }) => requestId === undefined || row.requestId === requestId)) {
+      if (!isAlive() || !isUnfinished(entry.row) || isUnderWay(entry)) continue
+      await (entry.row.cancelRequested ? cancelUploadRecord(list, entry) : checkUploadRecord(list, entry))
+    }
+  }
+
+  async function retry(requestId: string): Promise<void> {
+    const entry = entryOf(requestId)
+    if (entry?.file && entry.row.status === 'failed') await upload(entry)
+  }
+
+  async function cancel(requestId: string): Promise<void> {
+    const entry = entryOf(requestId)
+    if (!entry || !isUnfinished(entry.row)) return
+    releaseFile(entry)
+    entry.row.cancelRequested = true
+    await cancelUploadRecord(list, entry)
+  }
+
+  async function uploadAgain(entry: UploadEntry, file: PickedFile | undefined): Promise<void> {
+    const { row } = entry
+    // A check may have found the upload finished while the picker was open.
+    if (row.status === 'ready' || isUnderWay(entry)) return
+    if (file?.name !== row.name || file.size !== row.size) {
+      throw new Error('请重新选择同名、同大小的原文件；其它文件请作为新上传添加')
+    }
+    releaseFile(entry)
+    if (row.status === 'cancelled') forgetRecord(entry)
+    entry.file = file
+    row.cancelRequested = false
+    await upload(entry)
+  }
+
+  async function reselect(requestId: string): Promise<void> {
+    const entry = entryOf(requestId)
+    if (entry) await withPickedFiles(1, ([file]) => uploadAgain(entry, file)).catch(failWhileAlive)
+  }
+
+  function dispose(): void {
+    list.dispose()
+    liveStores.delete(dispose)
+  }
+
+  liveStores.add(dispose)
+  return { rows: list.rows, isAlive, choose, check, retry, cancel, reselect, dispose }
+}
