@@ -2,7 +2,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { format, resolveConfig } from 'prettier'
-import { BrandMark, DrawingNames, IconNames, OwnDrawings } from './sources'
+import { BrandMark, DrawingNames, IconNames, OwnDrawings, VendorMarks } from './sources'
 
 const root = join(import.meta.dirname, '../..')
 const lucide = join(root, 'node_modules/lucide-static')
@@ -44,6 +44,13 @@ function writePicture(name: string, size: number, content: string) {
   writeFileSync(join(root, 'src/static', name), `<svg ${frame}>${content}</svg>\n`)
 }
 
+/** As a picture a mark has no text around it from which to take its size and colour. */
+function copyVendorMark(name: string, source: string, ink: string) {
+  const mark = readFileSync(join(root, 'node_modules/@lobehub/icons-static-svg/icons', `${source}.svg`), 'utf8')
+  const picture = mark.replace(/"1em"/g, '"24"').replace(/currentColor/g, ink)
+  writeFileSync(join(root, 'src/static/model-icons', `${name}.svg`), `${picture.trim()}\n`)
+}
+
 await writeDrawings(join(root, 'src/components/icons/iconDrawings.ts'))
 writeFileSync(join(root, 'src/static/licenses/lucide.txt'), readFileSync(join(lucide, 'LICENSE')))
 
@@ -56,3 +63,6 @@ writePicture(
   44,
   `<rect width="44" height="44" rx="10" fill="#171717"/><g transform="translate(10 10.5)">${strokes(BrandMark, '#fafafa', 2.2)}</g>`,
 )
+
+for (const [name, source] of Object.entries(VendorMarks)) copyVendorMark(name, source, '#000')
+copyVendorMark('kimi-dark', VendorMarks.kimi, '#fff')

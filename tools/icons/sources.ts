@@ -9,7 +9,7 @@ export const IconNames = `
   delete pin search save filter sliders more code layers atom activity alert-triangle briefcase flask file-input
   folder file-text history line-chart chart-line list-checks play play-circle pause target trending-up zap copy
   thumbs-up thumbs-down check check-check share sparkles brain package wrench retry download expand shrink info
-  paper-plane velmora-workflow
+  paper-plane velmora-workflow globe
 `
   .trim()
   .split(/\s+/)
@@ -52,4 +52,16 @@ export const OwnDrawings: Record<string, string> = {
   sparkles:
     '<path d="M12 3l1.7 5.4a3 3 0 0 0 1.9 1.9L21 12l-5.4 1.7a3 3 0 0 0-1.9 1.9L12 21l-1.7-5.4a3 3 0 0 0-1.9-1.9L3 12l5.4-1.7a3 3 0 0 0 1.9-1.9z"/>' +
     '<path d="M20 2v4M18 4h4M4 18v4M2 20h4"/>',
+}
+
+/** Our file in static/model-icons, and the mark of @lobehub/icons-static-svg that it is a copy of. */
+export const VendorMarks: Record<string, string> = {
+  bytedance: 'bytedance-color',
+  deepseek: 'deepseek-color',
+  zhipu: 'zhipu-color',
+  kimi: 'kimi-color',
+  qwen: 'qwen-color',
+  claude: 'claude-color',
+  openai: 'openai',
+  grok: 'grok',
 }

@@ -126,4 +126,6 @@ export const IconDrawings: Readonly<Record<string, string>> = {
   'paper-plane':
     '<path d="M10.03 15.76a3 3 0 0 0-1.8-1.8l-5.71-2.08a1 1 0 0 1 .1-1.8l17-7a1 1 0 0 1 1.3 1.3l-7 17a1 1 0 0 1-1.86-.04z"/><path d="M20.7 3.3 9.34 14.66"/>',
   'velmora-workflow': '<path d="M2.5 5l8.5 15 6.5-11.5"/><path d="M8.5 5l2.5 4.4"/><circle cx="19" cy="6" r="2.5"/>',
+  globe:
+    '<circle cx="12" cy="12" r="10"/><path d="M12 2a14.5 14.5 0 0 0 0 20 14.5 14.5 0 0 0 0-20"/><path d="M2 12h20"/>',
 }

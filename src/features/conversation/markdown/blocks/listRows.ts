@@ -1,0 +1,40 @@
+import { MAX_NESTING, indentOf, readHeadingLine, readListLine } from '../converter/lines'
+import { markdownToHtml } from '../converter/markdownToHtml'
+import { splitInlineParts } from './inlineParts'
+import { QuoteMark, endOfFence } from './rawLines'
+import type { ListRow, ParseContext } from './types'
+
+const SPACES_PER_LEVEL = 2
+
+/** Rows are flat: a quote inside a quote or a list shows as one more level of indent. */
+function parseListRow(line: string, context: ParseContext, depth = 0): ListRow {
+  if (depth < MAX_NESTING && QuoteMark.test(line)) return parseListRow(line.replace(QuoteMark, ''), context, depth + 1)
+
+  const item = readListLine(line)
+  if (item) {
+    return {
+      depth: depth + Math.floor(item.indent.replace(/\t/g, '  ').length / SPACES_PER_LEVEL),
+      marker: item.box ?? (item.number ? `${item.number}.` : '•'),
+      parts: splitInlineParts(item.text, context),
+    }
+  }
+  const heading = readHeadingLine(line)
+  return { depth, heading: heading?.level, parts: splitInlineParts(heading?.text ?? line, context) }
+}
+
+/** The converter takes a fence only near the margin, so the indent of the list comes off first. */
+function codeRow(lines: readonly string[], { theme }: ParseContext): ListRow {
+  const indent = indentOf(lines[0])
+  const code = lines.map(line => line.slice(Math.min(indent, indentOf(line)))).join('\n')
+  return { depth: 0, parts: [{ kind: 'html', html: markdownToHtml(code, theme) }] }
+}
+
+export function parseListRows(lines: readonly string[], context: ParseContext): ListRow[] {
+  const rows: ListRow[] = []
+  for (let at = 0; at < lines.length;) {
+    const codeEnd = endOfFence(lines, at)
+    rows.push(codeEnd ? codeRow(lines.slice(at, codeEnd), context) : parseListRow(lines[at], context))
+    at = codeEnd ?? at + 1
+  }
+  return rows
+}

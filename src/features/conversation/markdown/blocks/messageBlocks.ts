@@ -1,0 +1,107 @@
+import {
+  endOfRun,
+  isBlank,
+  isListLine,
+  isThematicBreak,
+  normalizeLineEnds,
+  readHeadingLine,
+  underlinedLevel,
+} from '../converter/lines'
+import { isDelimiterRow, readTable } from '../converter/tables'
+import { hasObjects, mayHaveObjects, splitInlineParts } from './inlineParts'
+import { parseListRows } from './listRows'
+import { QuoteMark, endOfFence, fenceOpenedBy, isIndentedText } from './rawLines'
+import type { MessageBlock, ParseContext } from './types'
+
+interface Stretch {
+  /** The index of the first line after it. */
+  end: number
+  /** Makes its block, should it hold objects. Absent for what always stays markdown. */
+  structure?: (lines: string[]) => MessageBlock
+}
+
+function endsParagraph(line: string, next?: string): boolean {
+  return (
+    isBlank(line) ||
+    isThematicBreak(line) ||
+    isListLine(line) ||
+    QuoteMark.test(line) ||
+    Boolean(fenceOpenedBy(line) || readHeadingLine(line)) ||
+    isDelimiterRow(next)
+  )
+}
+
+function stretchAt(lines: readonly string[], at: number, context: ParseContext): Stretch {
+  const line = lines[at]
+  const partsOf = (text: string) => splitInlineParts(text, context)
+
+  const codeEnd = endOfFence(lines, at)
+  if (codeEnd) return { end: codeEnd }
+  if (isBlank(line) || isThematicBreak(line)) return { end: at + 1 }
+
+  const table = readTable(lines, at, true)
+  if (table) {
+    const cellsOf = (texts: string[]) =>
+      texts.map((text, column) => ({ parts: partsOf(text), align: table.alignments[column] }))
+    return {
+      end: table.end,
+      structure: () => ({ kind: 'table', headers: cellsOf(table.header), rows: table.rows.map(cellsOf) }),
+    }
+  }
+
+  if (QuoteMark.test(line)) {
+    const unquote = (own: string) => own.replace(QuoteMark, '')
+    return {
+      end: endOfRun(lines, at, next => QuoteMark.test(next)),
+      structure: own => ({ kind: 'quote', rows: parseListRows(own.map(unquote), context) }),
+    }
+  }
+
+  if (isListLine(line)) {
+    return {
+      end: endOfRun(lines, at, next => isListLine(next) || isIndentedText(next)),
+      structure: own => ({ kind: 'list', rows: parseListRows(own, context) }),
+    }
+  }
+
+  const marked = readHeadingLine(line)
+  const level = marked?.level ?? underlinedLevel(line, lines[at + 1])
+  if (level) {
+    return {
+      end: at + (marked ? 1 : 2),
+      structure: () => ({ kind: 'heading', level, parts: partsOf(marked?.text ?? line) }),
+    }
+  }
+
+  return {
+    end: endOfRun(lines, at + 1, (next, index) => !endsParagraph(next, lines[index + 1])),
+    structure: own => ({ kind: 'paragraph', parts: partsOf(own.join('\n')) }),
+  }
+}
+
+export function parseMessageBlocks(text: string, context: ParseContext): MessageBlock[] {
+  const blocks: MessageBlock[] = []
+  const lines = normalizeLineEnds(text).split('\n')
+  let plainFrom = 0
+
+  function addMarkdown(to: number) {
+    const content = lines
+      .slice(endOfRun(lines, plainFrom, isBlank), to)
+      .join('\n')
+      .trimEnd()
+    if (content) blocks.push({ kind: 'markdown', content })
+  }
+
+  for (let at = mayHaveObjects(text) ? 0 : lines.length; at < lines.length;) {
+    const { end, structure } = stretchAt(lines, at, context)
+    const own = lines.slice(at, end)
+    if (structure && hasObjects(own.join('\n'))) {
+      addMarkdown(at)
+      blocks.push(structure(own))
+      plainFrom = end
+    }
+    at = end
+  }
+  addMarkdown(lines.length)
+  return blocks
+}

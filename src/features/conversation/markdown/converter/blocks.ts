@@ -1,0 +1,155 @@
+/** The block grammar. It reads escaped text, in which the mark of a quote is "&gt;". */
+import { renderInlineMarkdown } from './inline'
+import {
+  MAX_NESTING,
+  closesFence,
+  endOfRun,
+  indentOf,
+  isBlank,
+  isListLine,
+  isThematicBreak,
+  readHeadingLine,
+  readListLine,
+  underlinedLevel,
+} from './lines'
+import { renderTable } from './tableHtml'
+import { isDelimiterRow, readTable } from './tables'
+
+interface Block {
+  html: string
+  /** The index of the first line after it. */
+  end: number
+}
+
+type BlockRule = (lines: readonly string[], at: number, depth: number) => Block | undefined
+
+const FenceOpener = /^ {0,3}(`{3,}|~{3,})/
+const QuoteMark = /^\s*&gt; ?/
+
+const codeBlock: BlockRule = (lines, at) => {
+  const fence = FenceOpener.exec(lines[at])?.[1]
+  if (!fence) return undefined
+  const closer = endOfRun(lines, at + 1, line => !closesFence(line, fence))
+  const code = lines.slice(at + 1, closer).join('\n')
+  return { html: `<pre class="md-code-block"><code class="md-code-block-code">${code}</code></pre>`, end: closer + 1 }
+}
+
+function headingHtml(level: number, text: string): string {
+  return `<h${level} class="md-heading">${renderInlineMarkdown(text)}</h${level}>`
+}
+
+function withoutClosingMarks(heading: string): string {
+  const text = heading.trimEnd()
+  let end = text.length
+  while (text[end - 1] === '#') end--
+  return text[end - 1] === ' ' || text[end - 1] === '\t' ? text.slice(0, end).trimEnd() : text
+}
+
+const markedHeading: BlockRule = (lines, at) => {
+  const heading = readHeadingLine(lines[at])
+  return heading && { html: headingHtml(heading.level, withoutClosingMarks(heading.text)), end: at + 1 }
+}
+
+const underlinedHeading: BlockRule = (lines, at) => {
+  const level = underlinedLevel(lines[at], lines[at + 1])
+  return level ? { html: headingHtml(level, lines[at]), end: at + 2 } : undefined
+}
+
+const thematicBreak: BlockRule = (lines, at) => (isThematicBreak(lines[at]) ? { html: '<hr>', end: at + 1 } : undefined)
+
+const quote: BlockRule = (lines, at, depth) => {
+  const end = depth < MAX_NESTING ? endOfRun(lines, at, line => QuoteMark.test(line)) : at
+  if (end === at) return undefined
+  const inner = lines.slice(at, end).map(line => line.replace(QuoteMark, ''))
+  return {
+    html: `<blockquote class="md-blockquote">${renderMarkdownBlocks(inner, depth + 1).join('')}</blockquote>`,
+    end,
+  }
+}
+
+const table: BlockRule = (lines, at) => {
+  const text = readTable(lines, at)
+  return text && { html: renderTable(text), end: text.end }
+}
+
+/** The lines that belong to a list item after its first, without their indent. */
+function itemContinuation(lines: readonly string[], from: number, listIndent: number) {
+  const inner: string[] = []
+  let end = from
+  for (; end < lines.length; end++) {
+    const line = lines[end]
+    if (isBlank(line)) {
+      const next = lines[end + 1] ?? ''
+      if (!isListLine(next) || indentOf(next) < listIndent) break
+    } else {
+      const indent = indentOf(line)
+      if (indent <= listIndent) break
+      inner.push(line.slice(Math.min(indent, listIndent + 2)))
+    }
+  }
+  return { inner, end }
+}
+
+const list: BlockRule = (lines, at, depth) => {
+  const first = depth < MAX_NESTING ? readListLine(lines[at]) : undefined
+  if (!first) return undefined
+
+  const indent = first.indent.length
+  const items: string[] = []
+  let end = at
+  for (let item: typeof first | undefined = first; item; item = readListLine(lines[end] ?? '')) {
+    if (item.indent.length !== indent || !item.number !== !first.number) break
+    const continuation = itemContinuation(lines, end + 1, indent)
+    const text = renderInlineMarkdown(item.box ? `${item.box} ${item.text}` : item.text)
+    items.push('<li class="md-list-item">', text, renderMarkdownBlocks(continuation.inner, depth + 1).join(''), '</li>')
+    end = continuation.end
+  }
+
+  if (!first.number) return { html: `<ul class="md-list">${items.join('')}</ul>`, end }
+  const start = first.number.replace(/^0+(?=\d)/, '')
+  return { html: `<ol class="md-ordered-list"${start === '1' ? '' : ` start="${start}"`}>${items.join('')}</ol>`, end }
+}
+
+function startsBlock(line: string): boolean {
+  return (
+    isListLine(line) ||
+    readHeadingLine(line) !== undefined ||
+    FenceOpener.test(line) ||
+    isThematicBreak(line) ||
+    QuoteMark.test(line)
+  )
+}
+
+/** Every line break shows as written. */
+export function renderLines(text: string): string {
+  return renderInlineMarkdown(text).replace(/\n/g, '<br>')
+}
+
+function paragraph(lines: readonly string[], at: number): Block {
+  const end = endOfRun(lines, at + 1, (line, index) => {
+    return !isBlank(line) && !startsBlock(line) && !isDelimiterRow(lines[index + 1])
+  })
+  return { html: `<p class="md-paragraph">${renderLines(lines.slice(at, end).join('\n'))}</p>`, end }
+}
+
+/** The first rule that applies to a line wins. */
+const BlockRules = [codeBlock, markedHeading, underlinedHeading, thematicBreak, quote, table, list]
+
+function blockAt(lines: readonly string[], at: number, depth: number): Block {
+  for (const rule of BlockRules) {
+    const block = rule(lines, at, depth)
+    if (block) return block
+  }
+  return paragraph(lines, at)
+}
+
+/** The HTML of each top-level block, without styles. */
+export function renderMarkdownBlocks(lines: readonly string[], depth = 0): string[] {
+  const blocks: string[] = []
+  for (let at = endOfRun(lines, 0, isBlank); at < lines.length;) {
+    const { html, end } = blockAt(lines, at, depth)
+    blocks.push(html)
+    at = endOfRun(lines, end, isBlank)
+  }
+  return blocks
+}

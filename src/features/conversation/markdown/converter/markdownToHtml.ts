@@ -1,0 +1,21 @@
+/**
+ * Markdown comes from the agent and from files, so it is never trusted: the whole text is escaped first and tags are
+ * built afterwards. No view cleans the result again.
+ */
+import type { ColorTheme } from '@/components/colors/themeTokens'
+import { escapeHtml } from '@/utils/escapeHtml'
+import { renderLines, renderMarkdownBlocks } from './blocks'
+import { normalizeLineEnds } from './lines'
+import { withStyles } from './styles'
+
+export function markdownToHtml(text: string, theme: ColorTheme = 'light'): string {
+  const blocks = renderMarkdownBlocks(escapeHtml(normalizeLineEnds(text)).split('\n'))
+  const flushEdges = (index: number) =>
+    (index === 0 ? 'margin-top:0;' : '') + (index === blocks.length - 1 ? 'margin-bottom:0;' : '')
+  return blocks.map((html, index) => withStyles(html, theme, flushEdges(index))).join('')
+}
+
+/** For the text of a cell, a list item or a heading, where "1. " or "# " starts no new block. */
+export function inlineMarkdownToHtml(text: string, theme: ColorTheme): string {
+  return withStyles(renderLines(escapeHtml(normalizeLineEnds(text))), theme)
+}

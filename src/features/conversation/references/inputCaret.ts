@@ -1,0 +1,28 @@
+import { isRecord, type UnknownRecord } from '@/utils/values'
+import { isCount } from '../amounts/counts'
+
+export interface InputCaret {
+  caret: number
+  selectionEmpty: boolean
+}
+
+function fieldsOf(value: unknown): UnknownRecord {
+  return isRecord(value) ? value : {}
+}
+
+function selectionIn({ selectionStart, selectionEnd }: UnknownRecord): InputCaret | undefined {
+  if (!isCount(selectionStart) || !isCount(selectionEnd)) return undefined
+  return { caret: selectionStart, selectionEmpty: selectionStart === selectionEnd }
+}
+
+function caretAt(position: unknown): InputCaret | undefined {
+  return isCount(position) ? { caret: position, selectionEmpty: true } : undefined
+}
+
+/** Where the caret is after an event of a text input. Each platform tells it in another way, and some events not at all. */
+export function readInputCaret(event: unknown, text: string, lastCaret?: number): InputCaret {
+  const { detail, target } = fieldsOf(event)
+  const reported = fieldsOf(detail)
+  const found = selectionIn(reported) ?? caretAt(reported.cursor) ?? selectionIn(fieldsOf(target)) ?? caretAt(lastCaret)
+  return { caret: Math.min(found?.caret ?? 0, text.length), selectionEmpty: found?.selectionEmpty ?? true }
+}
