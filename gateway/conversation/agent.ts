@@ -1,8 +1,9 @@
 import { isTerminalRunStatus, type RunEvent, type RunRecord } from '../../src/services/api/records/runs'
 import type { UserInputRequest } from '../../src/services/api/records/sessions'
 import { isRecord } from '../../src/utils/values'
+import { Pacer } from '../core/pacer'
 import type { ResearchControls } from '../research'
-import { Pacer } from './pacer'
+import type { WorkspaceControls } from '../workspace'
 import { Playback } from './playback'
 import type { Script, ScriptContext, ScriptEvent, ScriptStep } from './script'
 import { chooseScript, isCompactCommand } from './scripts'
@@ -20,12 +21,14 @@ export class Agent {
   readonly pacer: Pacer
   /** Scripts that the next runs play in place of their own. */
   readonly nextScripts: Script[] = []
+  readonly endListeners: ((userId: number, run: RunRecord) => void)[] = []
   private readonly live = new Map<Session, Playback>()
   private readonly endHolds = new Set<symbol>()
 
   constructor(
     private readonly state: ConversationState,
     private readonly research: ResearchControls,
+    private readonly workspace: WorkspaceControls,
     paceMs: number,
   ) {
     this.pacer = new Pacer(paceMs, { isPending: () => this.playable().length > 0, beat: () => this.beat() })
@@ -39,7 +42,7 @@ export class Agent {
     const run = this.createRun(session, { root_turn_id: turnId, model_id: modelId, command }, at)
     const message = { ...this.userMessage(submission, run, at), delivery_mode: 'queue' as const, can_edit: true }
     const script = options.script ?? this.nextScripts.shift() ?? chooseScript(text, isRetry)
-    const context = this.scriptContext(session, run, text, at)
+    const context = { ...this.scriptContext(session, run, text, at), assetReferences: submission.assetReferences }
     session.turns.push({ id: turnId, messages: [message], run, feedback: [] })
     this.begin(session, run, typeof script === 'function' ? script(context) : script, at)
     return run
@@ -159,9 +162,12 @@ export class Agent {
       sessionId: session.id,
       runId: run.id,
       text,
+      assetReferences: [],
+      startedAt: at,
       earlierTurns: session.turns.length,
       day: isoTime(at).slice(0, 10),
       research: this.research,
+      files: this.workspace.filesOf(session.userId),
       lastQuestion: () => session.userInputs.filter(request => request.run_id === run.id).pop(),
     }
   }
@@ -226,6 +232,8 @@ export class Agent {
     // What was queued may build on an answer that never came, so the user decides whether it still goes out.
     if (status !== 'completed' && session.queue.length > 0) session.isQueuePaused = true
     pushSnapshot(session)
+    const record = reduceRun(run)
+    for (const listener of this.endListeners) listener(session.userId, record)
     this.dispatchQueue(session)
   }
 }

@@ -1,4 +1,4 @@
-import type { RunEvent } from '../../src/services/api/records/runs'
+import type { RunEvent, RunRecord } from '../../src/services/api/records/runs'
 import type {
   SessionContext,
   SessionRecord,
@@ -46,6 +46,8 @@ export interface ConversationControls {
   holdBeforeEnd(): () => void
   /** Resolves when no run can go on by itself: all have ended, wait for an answer, or are paused or held. */
   whenIdle(): Promise<void>
+  /** For the other areas: hears of every run that ends from now on. */
+  onRunEnd(listener: (userId: number, run: RunRecord) => void): void
 
   /**
    * The next run (also a clone or fork) plays this script, built from the pieces of `./script`. Calls line up.
@@ -62,6 +64,10 @@ export interface ConversationControls {
   /** Pushes the snapshot under a new revision. `fields` are laid over this one push and are not stored. */
   pushSnapshot(sessionId: string, fields?: Partial<SessionSnapshot>): void
   setContextState(sessionId: string, state: SessionContext['state']): void
+  /** The session's next ensure or restore job ends "failed" with this message. */
+  failNextContextJob(sessionId: string, message: string): void
+  /** Only an ensure job tells whether the message that began the last turn can be edited; with a reason, it cannot. */
+  unverifyLastMessage(sessionId: string, reason?: string): void
 
   /** The sessions of a user (1001 unless given), the latest changed first. */
   sessions(userId?: number): SessionRecord[]

@@ -209,7 +209,7 @@ describe('the agent', () => {
     expect(blocks.map(block => block.content)).toContain('好的，按「中证500、不要银行」继续。')
 
     const { resources, tasks } = await api(`GET sessions/${id}/resources`)
-    expect(resources).toMatchObject([{ kind: 'file' }, { kind: 'factor' }, { kind: 'strategy' }])
+    expect(resources).toMatchObject([{ kind: 'file' }, { kind: 'factor' }, { kind: 'strategy' }, { kind: 'file' }])
     expect(await api(`GET strategy-backtests/${tasks[1].run_id}`)).toMatchObject({ status: 'succeeded' })
 
     const picture = await send(`GET runs/${runId}/images/${run.timeline[0].image.image_id}`)

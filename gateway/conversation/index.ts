@@ -2,18 +2,21 @@
 import type { Routes } from '../core/routes'
 import type { Realtime } from '../realtime'
 import type { ResearchControls } from '../research'
+import type { WorkspaceControls } from '../workspace'
 import { Agent } from './agent'
 import type { Area } from './area'
 import { serveBranches } from './branchRoutes'
 import { serveChannels } from './channels'
+import { changeContext, serveContext } from './contextRoutes'
 import type { ConversationControls } from './controls'
+import { serveCosts } from './costs'
 import { Ledger } from './ledger'
 import { serveList } from './listRoutes'
 import { serveMessages } from './messageRoutes'
 import { serveQuestions } from './questionRoutes'
 import { SampleSessions } from './sampleSessions'
 import { FIRST_USER_ID, seedSession } from './seed'
-import { serveContext, serveSession } from './sessionRoutes'
+import { serveSession } from './sessionRoutes'
 import { ConversationState } from './state'
 import { plainSubmission } from './submission'
 import { pushSnapshot, sessionRecord, snapshotOf, turnRecord } from './views'
@@ -24,18 +27,20 @@ export interface ConversationSetup {
   routes: Routes
   realtime: Realtime
   research: ResearchControls
+  workspace: WorkspaceControls
   agentPaceMs: number
   sampleData: boolean
 }
 
 export function createConversation(setup: ConversationSetup): ConversationControls {
-  const { routes, realtime, research, agentPaceMs, sampleData } = setup
+  const { routes, realtime, research, workspace, agentPaceMs, sampleData } = setup
   const state = new ConversationState()
-  const agent = new Agent(state, research, agentPaceMs)
+  const agent = new Agent(state, research, workspace, agentPaceMs)
   const area: Area = { routes, state, agent, research, ledger: new Ledger(routes) }
 
   serveList(area)
   serveSession(area)
+  serveCosts(area)
   serveContext(area)
   serveMessages(area)
   serveQuestions(area)
@@ -68,6 +73,7 @@ function createControls(area: Area): ConversationControls {
     },
     holdBeforeEnd: () => agent.holdBeforeEnd(),
     whenIdle: () => agent.pacer.whenIdle(),
+    onRunEnd: listener => void agent.endListeners.push(listener),
 
     scriptNextRun(script) {
       agent.nextScripts.push(script)
@@ -77,11 +83,11 @@ function createControls(area: Area): ConversationControls {
     seedSession: seed => seedSession(area, seed),
     sendFromElsewhere: (sessionId, text) => agent.startOrQueue(sessionOf(sessionId), plainSubmission(text))?.id,
     pushSnapshot: (sessionId, fields) => pushSnapshot(sessionOf(sessionId), fields),
-    setContextState(sessionId, contextState) {
-      const session = sessionOf(sessionId)
-      session.contextState = contextState
-      session.contextRevision += 1
-      pushSnapshot(session)
+    setContextState: (sessionId, contextState) => changeContext(sessionOf(sessionId), contextState),
+    failNextContextJob: (sessionId, message) => void sessionOf(sessionId).contextJobFailures.push(message),
+    unverifyLastMessage(sessionId, edit_unavailable_reason) {
+      const [message] = sessionOf(sessionId).turns.slice(-1)[0].messages
+      Object.assign(message, { can_edit: false, edit_capability_state: 'unverified', edit_unavailable_reason })
     },
 
     sessions: (userId = FIRST_USER_ID) => state.sessionsOf(userId).map(sessionRecord),

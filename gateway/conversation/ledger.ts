@@ -1,29 +1,7 @@
-import { fieldsOf, textField } from '../core/body'
-import { Refusal, type Call, type Routes } from '../core/routes'
+import { Ledger as RequestLedger } from '../core/ledger'
 import type { Effect } from './controls'
 
-const REQUEST_ID = /^[\w.-]{1,160}$/
-
-/** Remembers the first outcome of every request id, so that repeating a request does nothing twice. */
-export class Ledger {
+/** Also lists what the requests really did, so that a test can tell that nothing happened twice. */
+export class Ledger extends RequestLedger {
   readonly effects: Effect[] = []
-  private readonly outcomes = new Map<string, { target: string; reply: unknown }>()
-
-  constructor(private readonly routes: Routes) {}
-
-  /** Adds a POST route that acts once per request id. A refusal leaves nothing behind, so the id may come again. */
-  addOnce(path: string, act: (call: Call, requestId: string) => unknown): void {
-    this.routes.add('POST', path, call => {
-      const requestId = textField(fieldsOf(call.body), 'request_id', REQUEST_ID)
-      const key = `${call.user.id}:${requestId}`
-      const target = JSON.stringify([path, call.params])
-      const first = this.outcomes.get(key)
-      if (first && first.target !== target) throw new Refusal(409, 'request_id_conflict', '请求编号已用于其他操作')
-      if (first) return first.reply
-
-      const reply = structuredClone(act(call, requestId))
-      this.outcomes.set(key, { target, reply })
-      return reply
-    })
-  }
 }

@@ -1,6 +1,6 @@
 import { fieldsOf, integerField, invalid, textField } from '../core/body'
 import type { Area } from './area'
-import { cursorParts, limitOf } from './paging'
+import { cursorParts, limitOf } from '../core/paging'
 import { end } from './script'
 import type { Session } from './state'
 import { activityOf, pushSnapshot, sessionRecord } from './views'

@@ -1,5 +1,7 @@
+import type { AssetReference } from '../../src/services/api/records/references'
 import type { UserInputQuestion, UserInputRequest } from '../../src/services/api/records/sessions'
 import type { ResearchControls } from '../research'
+import { nameOf, type FileTree } from '../workspace/fileTree'
 
 /**
  * One event of a run. The agent adds `seq`, `at` and `run_id`, and, where the script names none, the ids of the turn,
@@ -28,9 +30,15 @@ export interface ScriptContext {
   text: string
   /** How many turns came before this one. */
   earlierTurns: number
+  /** What the message refers to. */
+  assetReferences: AssetReference[]
+  /** When the run began; long ago in a seeded history. */
+  startedAt: number
   /** The day the run began, as YYYY-MM-DD. */
   day: string
   research: ResearchControls
+  /** The user's workspace. */
+  files: FileTree
   /** The run's latest question; a generator script finds the answers in it once it goes on. */
   lastQuestion(): UserInputRequest | undefined
 }
@@ -115,6 +123,13 @@ export function ask(questions = [MarketQuestion], { allowSkip = true } = {}): Qu
 /** Announces files, factors, strategies or research runs; they are in the session's resource list from then on. */
 export function output(...resources: Record<string, unknown>[]): ScriptEvent {
   return { type: 'resource', resources }
+}
+
+/** Writes a file into the workspace with the "write" tool and announces it. For `yield*` in a generator script. */
+export function* writeFile({ files }: ScriptContext, path: string, content: string): Generator<ScriptStep, void> {
+  yield tool('write', { kind: 'file', path })
+  const etag = files.write(path, content)
+  yield output({ id: path, kind: 'file', path, title: nameOf(path), content, etag })
 }
 
 export function end(

@@ -1,10 +1,10 @@
-import { fieldsOf, integerField, invalid, textField } from '../core/body'
+import { fieldsOf, invalid, textField } from '../core/body'
 import { Bytes, Refusal } from '../core/routes'
 import type { Area } from './area'
-import { cursorParts, limitOf } from './paging'
+import { cursorParts, limitOf } from '../core/paging'
 import { ChartImage, chartBytes } from './scripts/chartImage'
 import { pathRevisionOf, type Session } from './state'
-import { contextOf, outputsOf, pushSnapshot, reduceRun, snapshotOf, turnRecord } from './views'
+import { outputsOf, reduceRun, snapshotOf, turnRecord } from './views'
 
 const PROCESS_KINDS = ['thinking', 'tool', 'compaction']
 
@@ -76,33 +76,5 @@ export function serveSession({ routes, state }: Area): void {
     if (!turn) throw new Refusal(404, 'not_found', '要评价的回答不存在')
     turn.feedback = [...turn.feedback.filter(held => held[key] !== id), { [key]: id, rating }]
     return {}
-  })
-}
-
-/** The session's context, and the jobs that repair it. They have nothing to wait for here, so they end at once. */
-export function serveContext({ routes, state, ledger }: Area): void {
-  const jobSessions = new Map<string, string>()
-  const jobRecord = (id: string) => ({ id, status: 'completed', session_id: jobSessions.get(id) })
-
-  routes.add('GET', 'sessions/:id/context', call => contextOf(state.sessionOf(call)))
-
-  for (const action of ['ensure', 'restore']) {
-    ledger.addOnce(`sessions/:id/context/${action}`, call => {
-      const session = state.sessionOf(call)
-      if (integerField(fieldsOf(call.body), 'expected_revision') !== session.contextRevision) {
-        throw new Refusal(409, 'session_context_changed', '会话上下文已变化，请刷新后重试')
-      }
-      session.contextState = 'ready'
-      session.contextRevision += 1
-      pushSnapshot(session)
-      const id = state.nextId('job')
-      jobSessions.set(id, session.id)
-      return jobRecord(id)
-    })
-  }
-
-  routes.add('GET', 'session-context-jobs/:id', ({ user, params }) => {
-    state.ownSession(user.id, jobSessions.get(params.id) ?? '')
-    return jobRecord(params.id)
   })
 }

@@ -58,6 +58,8 @@ export interface Session {
   isQueuePaused: boolean
   contextState: SessionContext['state']
   contextRevision: number
+  /** The messages with which the next context jobs fail. */
+  contextJobFailures: string[]
   revision: number
   listeners: Set<Listener>
 }
@@ -109,6 +111,7 @@ export class ConversationState {
       isQueuePaused: false,
       contextState: 'ready',
       contextRevision: 1,
+      contextJobFailures: [],
       revision: 1,
       listeners: new Set(),
     }

@@ -24,6 +24,18 @@ function isAnswerBlock(block: TimelineBlock, record: RunRecord): boolean {
   return block.kind === 'text' && block.message_id === record.final_message_id
 }
 
+function websiteSourcesOf(timeline: TimelineBlock[]) {
+  return timeline.flatMap(({ detail }) =>
+    detail?.kind === 'fetch' && detail.title ? [{ url: `https://${detail.host}/`, site_name: detail.title }] : [],
+  )
+}
+
+/** The snapshot of a file that the agent read is no result. */
+function isResultImage(block: TimelineBlock, timeline: TimelineBlock[]): boolean {
+  const isRead = timeline.some(({ name, tool_call_id }) => name === 'read' && tool_call_id === block.tool_call_id)
+  return block.kind === 'image' && !isRead
+}
+
 /** A finished run carries only its results; the way to them is read from the process pages. */
 function storedRun(run: Run): RunRecord {
   const record = reduceRun(run)
@@ -32,13 +44,14 @@ function storedRun(run: Run): RunRecord {
 
   const keepsAllText = record.status !== 'completed'
   const results = timeline.filter(
-    block => block.kind === 'image' || isAnswerBlock(block, record) || (keepsAllText && block.kind === 'text'),
+    block => isResultImage(block, timeline) || isAnswerBlock(block, record) || (keepsAllText && block.kind === 'text'),
   )
   return {
     ...record,
     stage: undefined,
     native_events: undefined,
     timeline: results,
+    website_sources: websiteSourcesOf(timeline),
     process: [],
     process_count: record.process?.length ?? 0,
     process_has_more: timeline.length > results.length,
@@ -60,7 +73,12 @@ export function contextOf(session: Session): SessionContext {
   return {
     state: session.contextState,
     revision: session.contextRevision,
-    messages: userMessages.map(message => ({ id: message.id, can_edit: message.can_edit === true })),
+    messages: userMessages.map(({ id, can_edit = false, edit_capability_state, edit_unavailable_reason }) => ({
+      id,
+      can_edit,
+      edit_capability_state,
+      edit_unavailable_reason,
+    })),
   }
 }
 

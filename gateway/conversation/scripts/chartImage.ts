@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { deflateSync } from 'node:zlib'
+import { crc32 } from '../../core/crc32'
 
 const WIDTH = 640
 const HEIGHT = 320
@@ -7,15 +8,6 @@ const GRID_STEP = 64
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
 const Palette = { paper: [255, 255, 255], grid: [229, 231, 235], area: [254, 226, 226], line: [220, 38, 38] }
 const [PAPER, GRID, AREA, LINE] = [0, 1, 2, 3]
-
-function crc32(bytes: Buffer): number {
-  let crc = ~0
-  for (const byte of bytes) {
-    crc ^= byte
-    for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
-  }
-  return ~crc >>> 0
-}
 
 function pngChunk(type: string, data: Buffer): Buffer {
   const chunk = Buffer.alloc(data.length + 12)

@@ -2,7 +2,9 @@
  * The agent's own scripts. The first row with a word that occurs in the message decides:
  *
  *   /compact (at the start)   only a compaction
- *   演示                      everything below in one run, except the failures
+ *   演示                      every kind of block in one run, and an answer with every kind of object
+ *   调优                      starts a tuning of the factor or strategy that the message refers to
+ *   失败的研究任务            takes the `raise` out of the source that it refers to, and runs it again
  *   失败                      breaks off in mid-answer ("model_rate_limited"); a retry succeeds
  *   余额                      fails at once ("insufficient_balance"); a retry succeeds
  *   选股, 问我                two questions, then an answer that repeats the choices
@@ -14,11 +16,12 @@
  *   报告, 复盘                web search and fetch, then a long answer with a table and code
  *   anything else             thinking and a short answer
  */
-import { SampleFactors, SampleStrategies } from '../../research/samples'
 import { deltas, end, say, stage, started, type Script, type ScriptContext, type ScriptEvent } from '../script'
+import { backtest, factorAnalysis, repair, tune } from './researchScenes'
 import * as scenes from './scenes'
 import type { Scene } from './scenes'
-import { IndustryReport, ShortAnswers, backtestAnswer, factorAnswer } from './texts'
+import { IndustryReport, ShortAnswers } from './texts'
+import { tour } from './tour'
 
 type Work = (context: ScriptContext) => Scene
 
@@ -71,18 +74,6 @@ function* shortAnswer({ earlierTurns, text }: ScriptContext): Scene {
   yield say(answer, { thinking: '先给结论，再列出支撑它的数据，最后说明结论在什么情况下不成立。' })
 }
 
-function* everything(context: ScriptContext): Scene {
-  yield* scenes.searchTheWeb()
-  const choices = yield* scenes.askForScope(context)
-  yield say(`好的，按「${choices}」继续。`, { beforeTool: true })
-  yield* scenes.writeAndRunCode(context)
-  yield* scenes.analyseFactor(context)
-  yield* scenes.compact(context)
-  yield* scenes.backtestStrategy(context)
-  yield* scenes.drawChart()
-  yield say(IndustryReport, { thinking: '数据已经齐了，按表现、观察、方法、配置的顺序整理。' })
-}
-
 function* brokenAnswer(): Scene {
   yield { type: 'assistant_message_start' }
   yield deltas('text', '从已经取得的数据看，本月成交额较上月回落约 12%，其中')
@@ -96,16 +87,6 @@ function* noBalance(): Scene {
 function* stockPicking(context: ScriptContext): Scene {
   const choices = yield* scenes.askForScope(context)
   yield say(`已按「${choices}」筛选：连续三年 ROE 高于 12%、估值低于行业中位数的股票共 **23** 只，集中在家电和医药。`)
-}
-
-function* backtest(context: ScriptContext): Scene {
-  const backtestId = yield* scenes.backtestStrategy(context)
-  yield say(backtestAnswer(SampleStrategies.rotation.id, backtestId))
-}
-
-function* factorAnalysis(context: ScriptContext): Scene {
-  const analysisId = yield* scenes.analyseFactor(context)
-  yield say(factorAnswer(SampleFactors.reversal.id, analysisId))
 }
 
 function* picture(): Scene {
@@ -129,7 +110,9 @@ function* report(): Scene {
 }
 
 const Repertoire: { words: string[]; work: Work; fails?: true }[] = [
-  { words: ['演示'], work: everything },
+  { words: ['演示'], work: tour },
+  { words: ['调优'], work: tune },
+  { words: ['失败的研究任务'], work: repair },
   { words: ['失败'], work: brokenAnswer, fails: true },
   { words: ['余额'], work: noBalance, fails: true },
   { words: ['选股', '问我'], work: stockPicking },

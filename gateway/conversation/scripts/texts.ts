@@ -1,4 +1,4 @@
-// What the agent writes. Every figure is invented.
+// What the agent writes. Every figure is invented, except those of its own research runs.
 
 const FENCE = '```'
 const SAMPLE_NOTICE = '> 以上为本地示例数据，不构成投资建议。'
@@ -88,28 +88,54 @@ export const ScreenOutput = `读取 31 个行业、243 个交易日
 通信      +6.15%
 有色金属  +3.07%`
 
-export function factorAnswer(factorId: string, analysisId: string): string {
+type Metrics = Record<string, number>
+
+const percent = (ratio: number) => `${(ratio * 100).toFixed(2)}%`
+
+export function factorAnswer(factorId: string, analysisId: string, metrics: Metrics): string {
   return `已保存 [20日反转因子](mirt://factor/${factorId})，并完成了一次[因子分析](mirt://factor-analysis/${analysisId})。
 
 | 指标 | 数值 |
 | --- | ---: |
-| Rank IC 均值 | 0.052 |
-| ICIR | 0.61 |
-| 多空年化收益 | 14.3% |
+| Rank IC 均值 | ${metrics.rank_ic_mean.toFixed(4)} |
+| ICIR | ${metrics.IC_IR.toFixed(2)} |
+| 年化收益 | ${percent(metrics.annual_return)} |
 
-分组收益单调，但月换手率高达 78%，实盘前应先计入交易成本。
+分组收益的单调性为 ${metrics.monotonicity}。反转因子的换手较高，实盘前应先计入交易成本。
 
 ${SAMPLE_NOTICE}`
 }
 
-export function backtestAnswer(strategyId: string, backtestId: string): string {
+export function backtestAnswer(strategyId: string, backtestId: string, metrics: Metrics): string {
   return `[行业ETF动量轮动](mirt://strategy/${strategyId}) 的[回测](mirt://strategy-backtest/${backtestId})已经完成：
 
-- 累计收益 **18.6%**，同期沪深300为 7.2%
-- 夏普比率 1.12，最大回撤 9.4%
-- 已计入双边万分之三的佣金
+- 累计收益 **${percent(metrics.total_return)}**，同期基准为 ${percent(metrics.benchmark_return)}
+- 夏普比率 ${metrics.sharpe.toFixed(2)}，最大回撤 ${percent(-metrics.max_drawdown)}
+- 共成交 ${metrics.trade_count} 笔，已计入佣金
 
-超额收益集中在趋势明确的两个季度，震荡期基本持平。
+轮动在趋势明确时更有效，震荡期容易反复换仓。
 
 ${SAMPLE_NOTICE}`
+}
+
+export const SkillText = `# 行业轮动
+
+1. 用滞后一日的收盘价计算动量，避免未来数据。
+2. 至少用两个窗口验证排名是否稳定。
+3. 报告中写明数据区间和交易成本。
+`
+
+type Results = Record<'factorId' | 'strategyId' | 'backtestId' | 'picturePath' | 'reportPath', string>
+
+export function reportWithResults({ factorId, strategyId, backtestId, picturePath, reportPath }: Results): string {
+  const results = `### 五、本次产出
+
+- 因子 [20日反转因子](mirt://factor/${factorId})，策略 [行业ETF动量轮动](mirt://strategy/${strategyId}) 及其[回测](mirt://strategy-backtest/${backtestId})
+- 完整报告：[月度复盘.md](${encodeURI(reportPath)})
+- 资金流向数据见 [来源](https://data.example.com/monthly)
+
+![策略净值](${encodeURI(picturePath)})
+
+---`
+  return IndustryReport.replace(/^---$/m, results)
 }

@@ -1,0 +1,46 @@
+import { say, started, tool } from '@gateway/conversation/script'
+import { startGateway } from '@gateway/index'
+import { openWeixin } from '@test/harness/weixin'
+import { chatRouteOf } from '@test/support/streamedAnswer'
+import { expect, it, onTestFinished } from 'vitest'
+
+it('streams a run, opens its steps, rates its answer and edits its question', async () => {
+  const gateway = await startGateway({ sampleData: false })
+  onTestFinished(() => gateway.close())
+  const agent = gateway.conversation
+  const sessionId = agent.seedSession({ turns: ['画出净值'] })
+  const mp = await openWeixin({ gateway, signedIn: true, route: chatRouteOf(sessionId) })
+  const waitForAnswer = (text: string) =>
+    mp.waitFor(text, () => mp.findAll('wx-rich-text').some(view => String(mp.attribute(view, 'nodes')).includes(text)))
+  const named = (label: string) => mp.findByAttribute('aria-label', label)
+  const tailAnchor = async () => mp.attribute(await mp.find('.thread-scroller'), 'scroll-into-view')
+  await waitForAnswer('净值整体向上')
+  await named('查看图片')
+  await mp.tap(await named('赞'))
+  await expect.poll(() => agent.turns(sessionId)[0].feedback).toMatchObject([{ rating: 'up' }])
+
+  agent.pause()
+  agent.scriptNextRun([
+    started(),
+    tool('bash', { kind: 'command', command: 'ls' }, { result: { output: 'a.md' } }),
+    say('只有一个文件。'),
+  ])
+  agent.sendFromElsewhere(sessionId, '看看目录')
+  await mp.waitForText('排队中')
+  agent.stepUntil('tool_start')
+  await mp.tap(await named('正在运行 ls，展开详情'))
+  await mp.tap(await named('正在运行 ls，展开或收起详情'))
+  await mp.waitForText('等待输出')
+  agent.stepUntil('text_delta')
+  await waitForAnswer('只有一个文件。')
+  expect(mp.text()).toContain('a.md')
+  expect(await tailAnchor()).toMatch(/^next-chat-tail-[ab]$/)
+
+  agent.resume()
+  await mp.waitFor('the end of the run', () => mp.findAll('.message-actions').length === 4)
+  await mp.tap(await named('编辑消息'))
+  await mp.type(await named('编辑消息内容'), '再看一次')
+  await mp.tapText('保存并重发')
+  await expect.poll(() => agent.messages(sessionId)).toEqual(['画出净值', '再看一次'])
+  await mp.waitFor('the closed editor', () => mp.findAll('.message-editor').length === 0)
+})
