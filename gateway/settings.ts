@@ -7,7 +7,7 @@ export const DEFAULT_MODEL_ID = 'claude-test'
 const THINKING_LEVEL = /^(off|minimal|low|medium|high|xhigh|max)$/
 const Threshold = { min: 50, max: 95, default: 80 }
 
-/** One with everything, one that reads text only, one of no known vendor. */
+/** One of no known vendor, one that reads text only, one that reads images, and one with every kind of price rule. */
 const Models: ModelEntry[] = [
   { id: 'acme-1', name: '自有模型', context_window: 64_000, max_output_tokens: 4096, input_modalities: ['text'] },
   { id: 'glm-test', name: 'GLM Test', context_window: 128_000, max_output_tokens: 8192, input_modalities: ['text'] },
@@ -20,6 +20,36 @@ const Models: ModelEntry[] = [
     thinking: { levels: ['off', 'low', 'high'], default: 'low' },
     display_pricing: { token_unit: 1_000_000, input: 3, output: 15, cache_read: 0.3, cache_write: 3.75 },
     display_price_to_compute: 7.2,
+  },
+  {
+    id: 'deepseek-test',
+    name: 'DeepSeek Test',
+    context_window: 1_000_000,
+    max_output_tokens: 64_000,
+    input_modalities: ['text'],
+    thinking: { levels: ['off', 'medium', 'high', 'max'], default: 'medium' },
+    display_pricing: {
+      token_unit: 1_000_000,
+      input: 2,
+      output: 8,
+      cache_read: 0.2,
+      cache_write_billing: 'included',
+      time_of_use: {
+        timezone: 'Asia/Shanghai',
+        peak_weekdays: [1, 2, 3, 4, 5],
+        peak_windows: [{ start: '09:00', end: '18:00' }],
+        basis: 'request_completed',
+        peak: { input: 2, output: 8, cache_read: 0.2 },
+        off_peak: { input: 1, output: 4, cache_read: 0.1 },
+      },
+      long_context: {
+        input_threshold: 200_000,
+        threshold_inclusive: false,
+        input_multiplier: 2,
+        output_multiplier: 1.5,
+      },
+    },
+    display_price_to_compute: 1,
   },
 ]
 
@@ -76,6 +106,45 @@ const Cards: HomepageCard[] = [
     title: '每日盘前简报',
     description: '交易日早上自动整理',
     prompt: '每个交易日 8:30 给我一份盘前简报',
+  },
+  {
+    id: 'dividend',
+    type: 'data_query',
+    market: 'stock',
+    title: '筛选高股息公司',
+    description: '连续三年分红，股息率高于 4%',
+    prompt: '列出连续三年股息率高于 4% 的 A 股公司',
+  },
+  {
+    id: 'low-volatility',
+    type: 'factor',
+    market: 'stock',
+    title: '构建低波动因子',
+    description: '行业与市值中性后的表现',
+    prompt: '构建60日低波动因子，做行业和市值中性化',
+  },
+  {
+    id: 'carry',
+    type: 'factor',
+    market: 'future',
+    title: '检验展期收益因子',
+    description: '商品期货的期限结构',
+    prompt: '检验商品期货展期收益因子近五年的表现',
+  },
+  {
+    id: 'breakout',
+    type: 'strategy',
+    market: 'future',
+    title: '回测通道突破',
+    description: '螺纹钢主力合约，按波动止损',
+    prompt: '为螺纹钢写一个20日通道突破策略并回测',
+  },
+  {
+    id: 'policy',
+    type: 'websearch',
+    title: '追踪政策动向',
+    description: '汇总本周新规及其影响',
+    prompt: '汇总本周资本市场的新政策及其影响',
   },
 ]
 

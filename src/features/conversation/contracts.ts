@@ -10,14 +10,11 @@ export interface PromptDetailsRequest {
 export interface NextChatProps {
   /** Something lies over the chat, or another section is shown. */
   covered?: boolean
+  /** Counts until the chat has measured itself. */
   availableWidth?: number
-  viewportHeight?: number
-  /** The history button emits `history` instead of opening a list of the chat's own. */
-  externalHistory?: boolean
 }
 
 export interface NextChatEvents {
-  (event: 'history'): void
   (event: 'prompt-details', request: PromptDetailsRequest): void
 }
 

@@ -1,0 +1,209 @@
+import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { expect, it } from 'vitest'
+
+const MAIN = 'pages-sub/next/index'
+
+async function openChat(options: WebOptions = {}) {
+  const app = await openWeb({ route: MAIN, signedIn: true, ...options })
+  const { page, gateway } = app
+  const field = page.getByRole('textbox', { name: '消息内容', exact: true })
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  await field.waitFor()
+  return {
+    ...app,
+    field,
+    button,
+    hasFocus: () => field.evaluate(element => element === document.activeElement),
+    sent: () => gateway.conversation.effects().map(({ kind, text }) => `${kind} ${text ?? ''}`.trim()),
+    // Triggers are named for what they do, not for the value that they show.
+    violations: () =>
+      accessibilityViolations(page, '.workspace__main', {
+        rules: { 'label-content-name-mismatch': { enabled: false } },
+      }),
+  }
+}
+
+it('sends what an input method has finished, once, and leaves the focus in the field', async () => {
+  const { page, field, sent, hasFocus, violations } = await openChat()
+  await page.getByText('完整说明').first().waitFor()
+  expect(await violations()).toEqual([])
+
+  await field.click()
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 })
+  await devTools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 13 })
+  await devTools.send('Input.insertText', { text: '你好' })
+  const oneLine = (await field.boundingBox())!.height
+  for (const key of ['Shift+Enter', 'a', 'Shift+Enter', 'b']) await page.keyboard.press(key)
+  expect((await field.boundingBox())!.height).toBeGreaterThan(oneLine)
+
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => field.inputValue()).toBe('')
+  await page.getByRole('button', { name: '复制消息' }).nth(1).waitFor()
+  expect(sent()).toEqual(['start 你好\na\nb'])
+  expect(await hasFocus()).toBe(true)
+})
+
+it('references a file by "@", removes it by its chip, and keeps the draft through a reload', async () => {
+  const { page, gateway, field, button, hasFocus, violations } = await openChat()
+  await field.pressSequentially('比较@行情')
+  await page.getByRole('option', { name: /行情\.csv/ }).waitFor()
+  expect(await violations()).toEqual([])
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('和@年报')
+  await page.getByRole('option', { name: /年报\.pdf/ }).click()
+  await page.keyboard.type('。')
+
+  await button('移除引用 行情.csv').click()
+  await page.keyboard.type('！')
+  const draft = await field.inputValue()
+  expect(draft).toMatch(/^比较和\[年报\.pdf\]\([^)]+\)。！$/)
+  expect(await hasFocus()).toBe(true)
+
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe(draft)
+  await button('发送').click()
+  await expect
+    .poll(() => gateway.requests('POST sessions/start')[0]?.body)
+    .toMatchObject({ text: draft, workspace_references: [{ kind: 'file', path: '报告/年报.pdf' }] })
+})
+
+it('runs commands from the menu and refuses one that does not exist', async () => {
+  const { page, field, sent } = await openChat({ route: `${MAIN}?session_id=session-5` })
+  await page.getByRole('button', { name: '复制消息' }).first().waitFor()
+  await field.fill('/nope')
+  await page.getByText('没有匹配的技能或命令').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByRole('alert').getByText('未知命令，输入 / 查看可用命令').waitFor()
+
+  await field.fill('/cre')
+  await page.keyboard.press('Enter')
+  expect(await field.inputValue()).toBe('/create_skill ')
+
+  await field.fill('/cl')
+  await page.keyboard.press('Enter')
+  await expect.poll(sent).toEqual(['clone'])
+})
+
+it('delivers a message once whose reply was lost, also after a reload', async () => {
+  const { page, gateway, field, button, sent, violations } = await openChat({ viewport: 'phone' })
+  gateway.faults.loseReply('POST sessions/start')
+  await field.fill('比较两只基金')
+  await button('发送').tap()
+  await page.getByText('消息发送结果待确认').waitFor()
+  expect(await button('发送').isDisabled()).toBe(true)
+  expect(await violations()).toEqual([])
+
+  await page.reload()
+  await button('重试发送').tap()
+  await page.getByText('消息发送结果待确认').waitFor({ state: 'detached' })
+  await expect.poll(() => field.inputValue()).toBe('')
+  expect(sent()).toEqual(['start 比较两只基金'])
+})
+
+it('queues, takes back and steers messages during a run, and stops it', async () => {
+  const { page, gateway, field, button, sent } = await openChat({ viewport: 'phone' })
+  gateway.conversation.holdBeforeEnd()
+  await field.fill('你好')
+  await button('发送').tap()
+  await expect.poll(() => field.getAttribute('placeholder')).toBe('运行中，消息将排队…')
+
+  await field.fill('然后呢')
+  await button('发送').tap()
+  await button('更多排队消息操作').tap()
+  await page.getByText('编辑', { exact: true }).tap()
+  await expect.poll(() => field.inputValue()).toBe('然后呢')
+  await button('排队发送').tap()
+  await button('发送').tap()
+  await expect.poll(sent).toEqual(['start 你好', 'queue 然后呢', 'steer 然后呢'])
+
+  await button('停止').tap()
+  await button('发送').waitFor()
+  expect(gateway.conversation.sessions()[0].active_run_id).toBeNull()
+})
+
+it('starts from an example and holds the field while the agent waits for an answer', async () => {
+  const { page, gateway, field, button, sent } = await openChat()
+  await button('展开定时任务示例说明').click()
+  await button('使用此示例').click()
+  await expect.poll(sent).toEqual(['start 每个交易日 8:30 给我一份盘前简报'])
+  await gateway.conversation.whenIdle()
+  await page.getByRole('button', { name: '复制消息' }).nth(1).waitFor()
+
+  await field.fill('帮我选股')
+  await button('发送').click()
+  await button('停止并取消问题等待').waitFor()
+  expect(await field.isDisabled()).toBe(true)
+  await page.getByRole('radio').first().click()
+  await page.getByRole('checkbox').first().click()
+  await button(/^提交/).click()
+  await page.getByText('集中在家电和医药').waitFor()
+  await expect.poll(() => field.isEnabled()).toBe(true)
+})
+
+it('saves the model, the thinking level and the threshold, and warns of an image that the model cannot read', async () => {
+  const { page, gateway, field, button, hasFocus, violations } = await openChat()
+  const saved = () => gateway.settings.configOf(1001)
+  await field.pressSequentially('@净值曲线')
+  await page.getByRole('option', { name: /净值曲线\.png/ }).click()
+
+  await button('选择模型与思考强度').click()
+  await page.getByRole('radio', { name: '选择模型 DeepSeek Test' }).click()
+  await page.getByText('当前模型仅支持文本，请切换到多模态模型后分析图片。').waitFor()
+  await expect.poll(() => page.getByRole('radio', { name: '最高' }).isEnabled()).toBe(true)
+  expect(await violations()).toEqual([])
+  await page.getByRole('radio', { name: '最高' }).click()
+  await expect.poll(saved).toMatchObject({ model_id: 'deepseek-test', thinking_level: 'max' })
+  expect([await hasFocus(), await button('发送').isDisabled()]).toEqual([true, true])
+
+  await button('上下文与压缩设置').click()
+  const slider = page.getByRole('slider', { name: '自动压缩阈值' })
+  await slider.click({ position: { x: 2, y: 10 } })
+  await expect.poll(() => saved().compaction?.threshold_percent).toBe(50)
+  gateway.faults.refuseConnection('PUT user/config/compaction')
+  await button('恢复平台默认').click()
+  await page.getByRole('alert').waitFor()
+  await expect.poll(() => slider.inputValue()).toBe('50')
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+it('renders the same few components for a keystroke beside 500 turns as beside one', async () => {
+  async function rendersWhileTyping(turnCount: number) {
+    const turns = Array.from({ length: turnCount }, (_, index) => `第 ${index} 问`)
+    const { page, field, button } = await openChat({
+      gatewayOptions: { sampleData: false },
+      beforeStart: ({ gateway }) => void gateway.conversation.seedSession({ title: '长对话', turns }),
+    })
+    await page.getByText('长对话').click()
+    for (let shown = 20; ; shown += 20) {
+      await page.getByText(turns[Math.max(0, turnCount - shown)], { exact: true }).waitFor({ state: 'attached' })
+      if (shown >= turnCount) break
+      await page.locator('button', { hasText: '加载更早轮次' }).dispatchEvent('click')
+    }
+    await field.fill('你')
+    await expect.poll(() => button('发送').isEnabled()).toBe(true)
+
+    // Vue makes a new tree with every render. Each key is followed to its end without leaving time for a timer.
+    return field.evaluate(async (element: HTMLTextAreaElement) => {
+      type Node = import('vue').VNode
+      const trees = new Map<NonNullable<Node['component']>, Node>()
+      const pending = [(document.querySelector('#app') as unknown as { _vnode: Node })._vnode]
+      for (const node of pending) {
+        if (node?.component) trees.set(node.component, node.component.subTree)
+        const children = node?.component ? [node.component.subTree] : node?.children
+        if (Array.isArray(children)) pending.push(...(children as Node[]))
+      }
+      element.value += '好'
+      element.dispatchEvent(new Event('input'))
+      for (let tick = 0; tick < 20; tick++) await Promise.resolve()
+      return [...trees].filter(([component, tree]) => component.subTree !== tree).map(([{ type }]) => type.name)
+    })
+  }
+
+  const besideOne = await rendersWhileTyping(1)
+  expect(besideOne).toContain('MessageField')
+  expect(besideOne).not.toContain('NextChat')
+  expect(await rendersWhileTyping(500)).toEqual(besideOne)
+})
