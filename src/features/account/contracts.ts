@@ -1,11 +1,10 @@
 /** What the main screen and the account centre know of each other. */
 
 export interface NextProfileProps {
-  /** Shown, and allowed to poll. */
+  /** It is the current section. */
   active?: boolean
-  /** The section to bring forward; the empty text asks for none. */
+  /** The screen has no sections of its own to bring forward, so this and `requestVersion` change nothing. */
   initialSection?: string
-  /** A change applies `initialSection` again. */
   requestVersion?: number
   layoutWidth?: number
 }

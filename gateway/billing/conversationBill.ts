@@ -1,0 +1,30 @@
+import type { BillingEntry } from '../../src/services/api/records/billing'
+import type { RunRecord } from '../../src/services/api/records/runs'
+import { finalCostOf } from '../conversation/costs'
+
+/** The bill of a run that has ended, with the amounts that its turn shows. None for a run that cost nothing. */
+export function conversationBill(run: RunRecord): BillingEntry | undefined {
+  const { id, model_id, usage } = run
+  const cost = finalCostOf(run)
+  if (!usage || Number(cost.amount_compute) === 0) return undefined
+  const cacheWrite = usage.cache_write_tokens ?? 0
+  return {
+    kind: 'conversation',
+    category: 'conversation',
+    run_id: id,
+    model_id,
+    request_count: usage.request_count,
+    usage: {
+      input: (usage.uncached_input_tokens ?? 0) - cacheWrite,
+      cacheRead: usage.cache_read_tokens ?? 0,
+      cacheWrite,
+      output: usage.output_tokens ?? 0,
+    },
+    amount: cost.amount_compute,
+    model_amount: cost.model_amount_compute ?? undefined,
+    search_count: cost.search_count ?? 0,
+    search_amount: cost.search_amount_compute ?? '0',
+    fetch_count: cost.fetch_count,
+    fetch_amount: cost.fetch_amount_compute,
+  }
+}

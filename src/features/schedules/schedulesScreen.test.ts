@@ -1,0 +1,148 @@
+// @vitest-environment jsdom
+import { until } from '@test/support/nextStore'
+import { useSectionRig } from '@test/support/section'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { createSchedulesScreen } from './useSchedulesScreen'
+
+const { gateway, open } = useSectionRig()
+const RUN = 'POST schedules/:id/runs'
+
+const sent = (match: string, field: string) =>
+  gateway.requests(match).map(request => (request.body as Record<string, unknown>)[field])
+
+async function openScreen() {
+  const { screen, next } = await open('schedules', createSchedulesScreen)
+  await until(() => screen.list.tasks.length > 0)
+  return { ...screen, next }
+}
+
+async function openNewTask() {
+  const screen = await openScreen()
+  screen.startCreating()
+  screen.editor.change({ title: '锂电日报', prompt: '汇总新闻' })
+  return screen
+}
+
+afterEach(() => void vi.useRealTimers())
+
+describe('saving', () => {
+  it('repeats the request id for the same payload only', async () => {
+    const { editor, changes } = await openNewTask()
+    gateway.faults.answer('POST schedules', 503, { message: '请稍后再试' }, { times: 3 })
+    await editor.save()
+    expect([editor.isOpen, changes.error]).toEqual([true, '请稍后再试'])
+
+    editor.change({ title: '锂电日报 ' })
+    await editor.save()
+    editor.change({ dailyTime: '09:00' })
+    await editor.save()
+
+    const [first, second, third] = sent('POST schedules', 'client_request_id')
+    expect(first).toMatch(/^mobile-schedule-\d+-[0-9a-z]{7}$/)
+    expect([second === first, third === first]).toEqual([true, false])
+  })
+
+  it('counts as saved when the start passes meanwhile and the list cannot be read', async () => {
+    const { editor, changes } = await openNewTask()
+    editor.change({ kind: 'date', runDate: '2030-01-01' })
+    const reply = gateway.faults.hold('POST schedules')
+    gateway.faults.answer('GET schedules', 500, { message: '列表不可用' })
+    const saving = editor.save()
+    await reply.arrived
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2030-01-02') })
+    reply.release()
+    await saving
+
+    expect([editor.isOpen, changes.notice, changes.error]).toEqual([false, '任务已保存', '列表不可用'])
+  })
+
+  it('keeps what was typed while the task was being sent', async () => {
+    const { editor, changes } = await openNewTask()
+    const saving = editor.save()
+    editor.change({ prompt: '汇总新闻和公告' })
+    await saving
+    expect([editor.isOpen, editor.form.prompt]).toEqual([true, '汇总新闻和公告'])
+    expect(changes.notice).toBe('此前设置已保存，当前新修改尚未保存')
+  })
+
+  it('keeps the form and its request id when the user leaves during the save', async () => {
+    const { editor, changes, list, next } = await openNewTask()
+    const reply = gateway.faults.hold('POST schedules')
+    const saving = editor.save()
+    await reply.arrived
+    next.showPage('chat')
+    reply.release()
+    await saving
+    expect([changes.isBusy, changes.notice]).toEqual([false, ''])
+
+    next.showPage('schedules')
+    await until(() => list.tasks.length === 5)
+    await editor.save()
+    expect([changes.notice, list.tasks.length]).toEqual(['任务已保存', 5])
+  })
+
+  it('opens no form for a one-off task in an unknown zone', async () => {
+    const { editor, changes, list } = await openScreen()
+    editor.open({ ...list.tasks[3], timezone: 'Mars/Base' })
+    expect([editor.isOpen, changes.error]).toEqual([false, '不支持的时区：Mars/Base'])
+  })
+})
+
+it('drops a preview that was asked for another form', async () => {
+  const { editor } = await openNewTask()
+  const previewing = editor.preview()
+  editor.change({ dailyTime: '09:00' })
+  await previewing
+  expect([editor.isPreviewing, editor.previewTimes]).toEqual([false, []])
+})
+
+it.each([
+  [200, false],
+  [409, false],
+  [408, true],
+  [502, true],
+])('after a run answered with %i the next one repeats its id: %s', async (status, isRepeated) => {
+  const { actions, list } = await openScreen()
+  gateway.faults.answer(RUN, status, {})
+  await actions.runNow(list.tasks[0])
+  await actions.runNow(list.tasks[0])
+  const [first, second] = sent(RUN, 'request_id')
+  expect(first === second).toBe(isRepeated)
+})
+
+it('shows the task as another device left it when pausing conflicts', async () => {
+  const { actions, list, changes } = await openScreen()
+  Object.assign(gateway.schedules.tasks()[0], { title: '改过的简报', version: 2 })
+  await actions.toggle(list.tasks[0])
+  expect([changes.error, list.tasks[0].title]).toEqual(['任务已被其他端更新，列表已刷新，请重新操作', '改过的简报'])
+
+  await actions.toggle(list.tasks[0])
+  expect([changes.error, list.tasks[0].enabled]).toEqual(['', false])
+})
+
+it('updates a repeated record in its place, and stops at a repeated cursor', async () => {
+  const { occurrences } = await openScreen()
+  await occurrences.show()
+  const page = { occurrences: [{ id: 7 }, { id: occurrences.records[0].id, title: '新' }] }
+  gateway.faults.answer('GET schedule-occurrences', 200, { ...page, next_cursor: occurrences.nextCursor })
+  await occurrences.loadMore()
+  expect([occurrences.records.length, occurrences.records[0].title, occurrences.nextCursor]).toEqual([21, '新', ''])
+})
+
+it('keeps the tasks through a reply of the wrong form and a failure of the channels', async () => {
+  const { list, changes } = await openScreen()
+  gateway.faults.answer('GET schedules', 200, '<html>')
+  gateway.faults.answer('GET channel-targets', 500)
+  await list.load()
+  await until(() => list.targetsError)
+  expect([changes.error, list.tasks.length]).toEqual(['服务返回的数据格式有误，请稍后重试', 4])
+})
+
+it('forgets everything and asks for nothing once the user is cleared', async () => {
+  const { editor, list, next } = await openNewTask()
+  next.clearUserState()
+  next.showPage('schedules')
+  await nextTick()
+  expect([list.tasks, list.isLoading, editor.isOpen, editor.form.title]).toEqual([[], false, false, ''])
+})

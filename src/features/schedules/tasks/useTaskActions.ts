@@ -1,0 +1,81 @@
+import { confirmDialog } from '@/components/dialog/dialogs'
+import { ApiError } from '@/services/api/apiError'
+import { GatewayApi } from '@/services/api/gatewayApi'
+import { recordOf } from '@/services/api/listReply'
+import type { Schedule, ScheduleRunResult } from '@/services/api/records/schedules'
+import type { SectionVisit } from '@/stores/sectionVisit'
+import type { Occurrences } from '../occurrences/useOccurrences'
+import { sendToggle } from '../scheduleReplies'
+import { newScheduleRequestId } from '../scheduleRequestId'
+import type { ScheduleChanges } from '../useScheduleChanges'
+import type { TaskList } from './useTaskList'
+
+interface Needs {
+  visit: SectionVisit
+  changes: ScheduleChanges
+  list: TaskList
+  occurrences: Occurrences
+}
+
+const statusOf = (failure: unknown) => (failure instanceof ApiError ? failure.status : 0)
+
+/** After any other failure the gateway may have acted all the same. */
+const isRefusal = (status: number) => status >= 400 && status < 500 && status !== 408
+
+function runNotice({ status, error, reason }: ScheduleRunResult): string {
+  if (status === 'failed') throw new Error(error || reason || '执行失败，请检查任务状态')
+  if (status === 'skipped') return reason || '本次运行已跳过，任务可能仍在处理中'
+  return status === 'queued' || status === 'pending' ? '执行请求已排队' : '执行请求已受理'
+}
+
+/** What the buttons of a task's card do. */
+export function useTaskActions({ visit, changes, list, occurrences }: Needs) {
+  const guard = visit.createGuard()
+  /** By task. Kept until the outcome is known, so that pressing again cannot start a second run. */
+  const runRequestIds = new Map<string, string>()
+
+  function runNow({ id }: Schedule) {
+    return changes.run(async isWanted => {
+      const requestId = runRequestIds.get(id) ?? newScheduleRequestId()
+      runRequestIds.set(id, requestId)
+      const reply = await GatewayApi.schedules.run(id, requestId).catch(failure => {
+        if (isWanted() && isRefusal(statusOf(failure))) runRequestIds.delete(id)
+        throw failure
+      })
+      if (!isWanted()) return
+      const result = recordOf(reply)
+      runRequestIds.delete(id)
+      changes.notice = runNotice(result)
+      if (occurrences.isShown) await occurrences.reload(id)
+    })
+  }
+
+  function toggle(task: Schedule) {
+    return changes.run(async isWanted => {
+      try {
+        const changed = await sendToggle(task)
+        if (isWanted()) list.replace(changed)
+      } catch (failure) {
+        if (statusOf(failure) !== 409) throw failure
+        if (isWanted() && (await list.load())) throw new Error('任务已被其他端更新，列表已刷新，请重新操作')
+      }
+    })
+  }
+
+  async function remove({ id, title }: Schedule) {
+    const isStillHere = guard.capture()
+    const content = `确认删除“${title}”？已经生成的执行记录会保留。`
+    if (!(await confirmDialog({ title: '删除定时任务', content, danger: true })) || !isStillHere()) return
+
+    await changes.run(async isWanted => {
+      await GatewayApi.schedules.remove(id)
+      if (!isWanted()) return
+      list.remove(id)
+      runRequestIds.delete(id)
+    })
+  }
+
+  visit.onAccountChange(() => runRequestIds.clear())
+
+  return { runNow, toggle, remove }
+}
