@@ -1,0 +1,73 @@
+/** Fitting the y axes of a drawn chart to what its zoom window and its legend leave in sight. */
+import { dateAxisLabelFormatter } from '../axes/axisLabels'
+import { hasDuplicateDates } from '../axes/dateLabels'
+import { visibleAxisExtents } from '../axes/extents'
+import { snapZoomRange } from '../axes/zoomWindow'
+import { zoomEntries, type Chart, type ChartOption, type LegendSelection } from '../chartOption'
+import { equityAxisRanges, visibleEquityRanges, type EquityChartModel } from '../equity/equityAxes'
+import { EQUITY_SLIDER_ID } from '../equity/equityOption'
+import { FACTOR_SLIDER_ID, type FactorChartOption } from '../factor/factorOption'
+import { isDateAxisChart, type FactorChartSource } from '../factor/factorSource'
+
+export interface AxisFit {
+  /** Merges into the chart. */
+  axes: ChartOption
+  /** Equal for two fits that look the same, of which the second need not be drawn. */
+  signature: string
+}
+
+export interface AxisFitter {
+  /** The signature of the axes that the option brings itself. */
+  ownSignature?: string
+  /** May first widen the zoom window. */
+  fit(chart: Chart, selection: LegendSelection): AxisFit
+}
+
+const SNAP_TOLERANCE_PERCENT = 1e-6
+
+const zoomOf = (chart: Chart, id: string) => zoomEntries(chart).find(entry => entry.id === id) ?? {}
+
+function snapFactorZoom(chart: Chart, { key, dates }: FactorChartSource) {
+  const { start = 0, end = 100 } = zoomOf(chart, FACTOR_SLIDER_ID)
+  const [from, to] = snapZoomRange([start, end], dates, isDateAxisChart(key))
+  if (Math.max(Math.abs(from - start), Math.abs(to - end)) <= SNAP_TOLERANCE_PERCENT) return
+  // Silent, or the listener that asked for this would be called again.
+  chart.dispatchAction({ type: 'dataZoom', dataZoomId: FACTOR_SLIDER_ID, start: from, end: to }, { silent: true })
+}
+
+export function factorAxisFitter(source: FactorChartSource, option: FactorChartOption): AxisFitter {
+  const thinsLabels = isDateAxisChart(source.key) && hasDuplicateDates(source.dates)
+  const series = option.series.map(({ name, type, yAxisIndex, smooth, data }) => ({
+    name,
+    axisIndex: yAxisIndex,
+    kind: type,
+    smooth,
+    points: data.map((y, x) => ({ x, y })),
+  }))
+
+  return {
+    fit(chart, selection) {
+      snapFactorZoom(chart, source)
+      // Read only now: snapping may have moved the window.
+      const { startValue: first = 0, endValue: last = source.dates.length - 1 } = zoomOf(chart, FACTOR_SLIDER_ID)
+      const shown = series.filter(({ name }) => selection[name] !== false)
+      const extents = visibleAxisExtents(shown, [first, last], option.yAxis.length)
+      const yAxis = extents.map(extent => (extent ? { min: extent[0], max: extent[1] } : {}))
+      if (!thinsLabels) return { axes: { yAxis }, signature: String(extents) }
+
+      const xAxis = { axisLabel: { formatter: dateAxisLabelFormatter(source.dates, first, last) } }
+      return { axes: { xAxis, yAxis }, signature: String([extents, first, last]) }
+    },
+  }
+}
+
+export function equityAxisFitter(model: EquityChartModel): AxisFitter {
+  return {
+    ownSignature: String(visibleEquityRanges(model)),
+    fit(chart, selection) {
+      const { startValue = model.window[0], endValue = model.window[1] } = zoomOf(chart, EQUITY_SLIDER_ID)
+      const ranges = visibleEquityRanges(model, [startValue, endValue], selection)
+      return { axes: { yAxis: equityAxisRanges(model, ranges) }, signature: String(ranges) }
+    },
+  }
+}

@@ -1,0 +1,161 @@
+import { chartPalette, type ChartPalette } from '@/components/colors/chartPalette'
+import type { ColorTheme } from '@/components/colors/themeTokens'
+import { ResearchChartColors } from '../../results/colors'
+import { objectOrEmpty } from '../../results/looseValues'
+import { beijingDay, parseResearchTime } from '../../results/researchTime'
+import { dateLabelCount } from '../axes/axisLabels'
+import { sliderStyle } from '../axes/zoomStyle'
+import { linePointer } from '../theme/chartTheme'
+import { areaGradient, withAlpha } from '../theme/colors'
+import { EQUITY_INTERVALS, equityAxisRanges, visibleEquityRanges, type EquityChartModel } from './equityAxes'
+import {
+  benchmarkName,
+  curvePoints,
+  EQUITY_NAME,
+  EquitySeriesIds,
+  initialBalance,
+  UNNAMED_BENCHMARK,
+} from './equityData'
+import { curveSeries, markerSeries, tradedSide } from './equitySeries'
+import { equityTooltip } from './equityTooltip'
+import { dailyTradeDays } from './tradeDays'
+
+export const EQUITY_SLIDER_ID = 'strategy-equity-slider'
+
+const DAY_MS = 86_400_000
+const LABEL_GAP_PX = 8
+/** At the largest font size. */
+const LABEL_CHARACTER_PX = 7.5
+
+const models = new WeakMap<object, EquityChartModel>()
+
+/** Knows the option that `strategyEquityOption` gave, not a copy of it. */
+export function equityChartModel(option: object | null | undefined): EquityChartModel | undefined {
+  return option ? models.get(option) : undefined
+}
+
+function timeRange(extent: unknown, times: number[]) {
+  const { from, to } = objectOrEmpty(extent)
+  const sorted: (number | undefined)[] = [...times].sort((a, b) => a - b)
+  return { min: parseResearchTime(from) ?? sorted[0], max: parseResearchTime(to) ?? sorted[sorted.length - 1] }
+}
+
+function axisTitles({ axisLabel }: ChartPalette) {
+  const look = { top: 24, textStyle: { fontSize: 10, fontWeight: 'normal', color: axisLabel } }
+  return [
+    { text: '账户净值/万', left: 4, ...look },
+    { text: '收益率', right: 4, ...look },
+  ]
+}
+
+function yAxes(model: EquityChartModel, palette: ChartPalette) {
+  const [equity, returns] = equityAxisRanges(model, visibleEquityRanges(model)).map(axis => ({
+    type: 'value',
+    scale: true,
+    ...axis,
+    axisLabel: { fontSize: 10, color: palette.axisLabel, ...axis.axisLabel },
+  }))
+  return [
+    { ...equity, splitNumber: EQUITY_INTERVALS, splitLine: { lineStyle: { color: palette.axisLine } } },
+    { ...returns, alignTicks: true, splitLine: { show: false } },
+  ]
+}
+
+/** A return of several hundred percent needs more room than a usual one, or its label is cut off. */
+function rightMargin({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): number {
+  const longest = Math.max(...[min, max].map(percent => axisLabel.formatter(percent ?? 0).length))
+  return Math.max(48, LABEL_GAP_PX + longest * LABEL_CHARACTER_PX)
+}
+
+/** The account's equity with its benchmark and the days it traded. `merged` comes from `mergeStrategyChart`. */
+export function strategyEquityOption(merged: unknown, run: unknown, width: number, theme: ColorTheme = 'light') {
+  const chart = objectOrEmpty(merged)
+  const { market } = objectOrEmpty(run)
+  const palette = chartPalette(theme)
+
+  const points = curvePoints(chart.points)
+  const benchmark = market === 'future' ? [] : curvePoints(objectOrEmpty(chart.benchmark).points)
+  const benchmarkLabel = benchmarkName(chart, run) || UNNAMED_BENCHMARK
+  const tradeDays = dailyTradeDays(chart.trade_days)
+  const times = [...points, ...benchmark].map(point => point.x).concat(tradeDays.map(day => day.ts))
+  const { min, max } = timeRange(chart.extent, times)
+
+  const model: EquityChartModel = {
+    base: initialBalance(run),
+    window: [min ?? 0, max ?? 0],
+    benchmarkLabel,
+    series: [
+      { axisIndex: 0, kind: 'line', smooth: true, points },
+      { axisIndex: 0, kind: 'line', smooth: true, points: benchmark },
+      {
+        axisIndex: 0,
+        kind: 'scatter',
+        points: tradeDays.filter(tradedSide).map(day => ({ x: day.ts, y: day.equity })),
+      },
+    ],
+  }
+  const equityLine = curveSeries(EquitySeriesIds.line, EQUITY_NAME, palette.accent, points)
+  const benchmarkLines =
+    benchmark.length > 0
+      ? [curveSeries(EquitySeriesIds.benchmark, benchmarkLabel, ResearchChartColors.benchmark, benchmark)]
+      : []
+  const yAxis = yAxes(model, palette)
+  const line = { lineStyle: { color: palette.axisLine } }
+  const zoom = { xAxisIndex: 0, filterMode: 'none', minValueSpan: Math.min(DAY_MS, model.window[1] - model.window[0]) }
+
+  const option = {
+    animation: false,
+    textStyle: { color: palette.tooltipText },
+    title: axisTitles(palette),
+    legend: {
+      top: 0,
+      left: 8,
+      right: 8,
+      data: [equityLine, ...benchmarkLines].map(series => series.name),
+      icon: 'roundRect',
+      itemWidth: 14,
+      itemHeight: 4,
+      textStyle: { fontSize: 10, color: palette.tooltipText },
+      inactiveColor: withAlpha(palette.accent, '4d'),
+      inactiveBorderWidth: 0,
+    },
+    grid: { left: 52, right: rightMargin(yAxis[1]), top: 48, bottom: 42 },
+    tooltip: {
+      trigger: 'axis',
+      confine: true,
+      backgroundColor: palette.tooltipSurface,
+      borderColor: palette.tooltipBorder,
+      borderWidth: 1,
+      textStyle: { fontSize: 12, color: palette.tooltipText },
+      axisPointer: linePointer(palette),
+      formatter: equityTooltip(model, tradeDays, market, palette),
+    },
+    xAxis: {
+      type: 'time',
+      min,
+      max,
+      splitNumber: dateLabelCount(width),
+      axisLabel: {
+        fontSize: 10,
+        color: palette.axisLabel,
+        hideOverlap: true,
+        formatter: (time: number) => beijingDay(time).replace(/-/g, '/'),
+      },
+      axisTick: { show: false },
+      axisLine: line,
+      splitLine: { show: true, ...line },
+    },
+    yAxis,
+    dataZoom: [
+      { id: 'strategy-equity-inside', type: 'inside', ...zoom },
+      { id: EQUITY_SLIDER_ID, type: 'slider', ...zoom, bottom: 0, ...sliderStyle(theme) },
+    ],
+    series: [
+      { ...equityLine, areaStyle: { color: areaGradient(palette.accent) } },
+      ...markerSeries(tradeDays),
+      ...benchmarkLines,
+    ],
+  }
+  models.set(option, model)
+  return option
+}

@@ -1,0 +1,26 @@
+import { recordsIn, type UnknownRecord } from '@/utils/values'
+import { toNumberOrNull, valueText } from '../../results/looseValues'
+import { beijingDay, parseResearchTime } from '../../results/researchTime'
+
+export interface TradeDay extends UnknownRecord {
+  /** YYYY-MM-DD */
+  day: string
+  ts: number
+  equity: number
+}
+
+/** One record a day, oldest first. Days that cannot be placed on the curve are left out. */
+export function dailyTradeDays(list: unknown): TradeDay[] {
+  const byDay = new Map<string, TradeDay>()
+  for (const entry of recordsIn(list)) {
+    const ts = parseResearchTime(entry.ts) ?? parseResearchTime(entry.day)
+    const day = valueText(entry.day) || beijingDay(ts)
+    const equity = toNumberOrNull(entry.equity)
+    if (ts !== null && day && equity !== null) byDay.set(day, { ...entry, day, ts, equity })
+  }
+  return [...byDay.values()].sort((a, b) => a.ts - b.ts)
+}
+
+export function tradeCount(value: unknown): number {
+  return Math.max(0, Math.floor(toNumberOrNull(value) ?? 0))
+}

@@ -1,0 +1,37 @@
+import { isRecord } from '@/utils/values'
+import { fieldLabel } from './labels'
+import { isPresent, listOrEmpty, objectOrEmpty } from './looseValues'
+
+type IcChartKind = 'bar' | 'histogram' | 'autocorr'
+
+/** The IC charts of an analysis, in the order in which they are shown. */
+export const IcChartTable: readonly (readonly [key: string, title: string, kind: IcChartKind])[] = [
+  ['ic_decay_chart', 'IC 衰减', 'bar'],
+  ['ic_den_chart', 'IC 分布', 'histogram'],
+  ['ic_seq_chart', 'IC 序列', 'bar'],
+  ['ic_self_correlation_chart', 'IC 自相关', 'autocorr'],
+  ['rank_ic_decay_chart', 'Rank IC 衰减', 'bar'],
+  ['rank_ic_den_chart', 'Rank IC 分布', 'histogram'],
+  ['rank_ic_seq_chart', 'Rank IC 序列', 'bar'],
+  ['rank_ic_self_correlation_chart', 'Rank IC 自相关', 'autocorr'],
+]
+
+export interface FactorChartLeaf {
+  key: string
+  title: string
+  dates: unknown[]
+  series: unknown[]
+}
+
+/** The charts in a payload, which may nest them by name or wrap them in `option`. */
+export function factorChartLeaves(value: unknown, key = ''): FactorChartLeaf[] {
+  const payload = objectOrEmpty(value)
+  if (isPresent(payload.option)) return factorChartLeaves(payload.option, key)
+
+  const series = [payload.y, payload.series].find(Array.isArray)
+  if (series) {
+    const axis = Array.isArray(payload.x) ? payload.x[0] : payload.xAxis
+    return [{ key, title: fieldLabel(key) || '因子结果', dates: listOrEmpty(objectOrEmpty(axis).data), series }]
+  }
+  return Object.entries(payload).flatMap(([name, member]) => (isRecord(member) ? factorChartLeaves(member, name) : []))
+}

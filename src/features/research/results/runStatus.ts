@@ -1,0 +1,31 @@
+import { ownValue } from '@/utils/values'
+import { valueText } from './looseValues'
+import { NO_VALUE } from './numberText'
+
+const RunStatusLabels: Record<string, string> = {
+  queued: '排队中',
+  pending: '待执行',
+  authorizing: '费用准入中',
+  running: '执行中',
+  cancelling: '取消中',
+  succeeded: '成功',
+  completed: '已完成',
+  failed: '失败',
+  cancelled: '已取消',
+  no_valid_candidates: '无有效候选',
+}
+
+const TerminalStatuses = ['succeeded', 'completed', 'failed', 'cancelled', 'no_valid_candidates']
+
+export function runStatusLabel(status: unknown): string {
+  const text = valueText(status)
+  return ownValue(RunStatusLabels, text) ?? (text || NO_VALUE)
+}
+
+export function isTerminalResearchStatus(status: unknown): boolean {
+  return TerminalStatuses.includes(valueText(status))
+}
+
+export function isActiveRunStatus(status: unknown): boolean {
+  return status === 'queued' || status === 'running'
+}
