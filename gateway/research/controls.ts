@@ -18,6 +18,7 @@ import { addPastRun, retryRun, startRun } from './runs/runs'
 import { valueOf } from './state'
 import { publishPatch, publishReset, publishSnapshot, type PublishOptions } from './streams'
 import { startTuning } from './tunings/tunings'
+import { strategyVersionOf, type StrategyVersion } from './versions'
 
 type AssetResource = ReturnType<typeof assetResource>
 
@@ -81,6 +82,8 @@ export interface ResearchControls {
   /** A run, a tuning or a version as the app reads it. */
   valueOf(id: string): Fields
 
+  /** What a simulation account runs. Refuses with 404 unless the version is the user's. */
+  strategyVersion(userId: number, id: string): StrategyVersion
   titleOf(userId: number, id: string): string | undefined
   /** All that the user's messages can refer to: each asset, the latest changed first, followed by its records. */
   assetsOf(userId: number): Listed[]
@@ -151,6 +154,7 @@ export function createControls(area: Area, billListeners: BillListener[]): Resea
     },
     valueOf: id => structuredClone(runRecord(state.entry(id))),
 
+    strategyVersion: (userId, id) => strategyVersionOf(state, userId, id),
     titleOf(userId, id) {
       const [asset, entry] = [state.assets.get(id), state.entries.get(id)]
       if (asset?.userId === userId) return asset.title

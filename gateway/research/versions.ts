@@ -6,6 +6,7 @@ import type { Area } from './area'
 import { requireExpectedRevisions, restoreContent } from './assets/assets'
 import { sourceRecord } from './assets/assetViews'
 import { KindWords, RecordPaths, type Words } from './kinds'
+import { backtestInputOf } from './runs/runRecords'
 import { frozenOf } from './runs/runRoutes'
 import { isoTime, type Asset, type Entry, type ResearchState } from './state'
 
@@ -48,6 +49,18 @@ export function addVersion(
   asset.currentVersionId = version.id
   return version
 }
+
+export function strategyVersionOf(state: ResearchState, userId: number, id: string) {
+  const { value, frozen } = state.ownEntry(userId, 'strategy_version', id)
+  if (!frozen) throw invalid('version_id')
+  return {
+    binding: { strategy_id: frozen.asset.id, version_id: id, version: Number(value.version) },
+    strategyName: frozen.asset.title,
+    input: backtestInputOf(state, frozen),
+  }
+}
+
+export type StrategyVersion = ReturnType<typeof strategyVersionOf>
 
 function limitedText(fields: Fields, name: string, maxLength: number): string {
   const text = textField(fields, name)

@@ -6,6 +6,7 @@ import { backtest, booksAfter, type Books } from '../engine/backtest'
 import { backtestMetrics, backtestPreview } from '../engine/backtestCurve'
 import { accountSummary } from '../engine/backtestRows'
 import { raisingLine, tunablesOf } from '../engine/source'
+import type { BacktestInput } from '../engine/tradingRules'
 import { KindWords } from '../kinds'
 import { isoTime, valueOf, type Entry, type Frozen, type ResearchState } from '../state'
 
@@ -42,19 +43,13 @@ function analysisOf({ asset, code, parameters }: Frozen) {
   return analyse({ market: asset.market, code, parameters: parameters as unknown as FactorParameters })
 }
 
-export function booksOf(
-  state: ResearchState,
-  { asset, code, parameters, binding }: Frozen,
-  dayCount = Infinity,
-): Books {
+export function backtestInputOf(state: ResearchState, { asset, code, parameters, binding }: Frozen): BacktestInput {
   const factorCode = state.entries.get(binding?.factor_version_id ?? '')?.frozen?.code
-  const books = backtest({
-    market: asset.market,
-    code,
-    parameters: parameters.backtest as BacktestParameters,
-    factorCode,
-  })
-  return booksAfter(books, dayCount)
+  return { market: asset.market, code, parameters: parameters.backtest as BacktestParameters, factorCode }
+}
+
+export function booksOf(state: ResearchState, frozen: Frozen, dayCount = Infinity): Books {
+  return booksAfter(backtest(backtestInputOf(state, frozen)), dayCount)
 }
 
 function bindingFields(state: ResearchState, { binding }: Frozen): Fields {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/utils/values'
+import { isRecord, type UnknownRecord } from '@/utils/values'
 import { fieldLabel } from './labels'
 import { isPresent, listOrEmpty, objectOrEmpty } from './looseValues'
 
@@ -16,11 +16,21 @@ export const IcChartTable: readonly (readonly [key: string, title: string, kind:
   ['rank_ic_self_correlation_chart', 'Rank IC 自相关', 'autocorr'],
 ]
 
-export interface FactorChartLeaf {
+interface FactorChartLeaf {
   key: string
   title: string
   dates: unknown[]
   series: unknown[]
+}
+
+/** The labels of a chart's x axis: the payload's own list. */
+export function chartDates(payload: UnknownRecord): unknown[] {
+  return listOrEmpty(objectOrEmpty(Array.isArray(payload.x) ? payload.x[0] : payload.xAxis).data)
+}
+
+/** Undefined for a record that is no chart. */
+export function chartSeries(payload: UnknownRecord): unknown[] | undefined {
+  return [payload.y, payload.series].find(Array.isArray)
 }
 
 /** The charts in a payload, which may nest them by name or wrap them in `option`. */
@@ -28,10 +38,7 @@ export function factorChartLeaves(value: unknown, key = ''): FactorChartLeaf[] {
   const payload = objectOrEmpty(value)
   if (isPresent(payload.option)) return factorChartLeaves(payload.option, key)
 
-  const series = [payload.y, payload.series].find(Array.isArray)
-  if (series) {
-    const axis = Array.isArray(payload.x) ? payload.x[0] : payload.xAxis
-    return [{ key, title: fieldLabel(key) || '因子结果', dates: listOrEmpty(objectOrEmpty(axis).data), series }]
-  }
+  const series = chartSeries(payload)
+  if (series) return [{ key, title: fieldLabel(key) || '因子结果', dates: chartDates(payload), series }]
   return Object.entries(payload).flatMap(([name, member]) => (isRecord(member) ? factorChartLeaves(member, name) : []))
 }

@@ -2,7 +2,7 @@ import { chartHasData } from '../charts/chartHasData'
 import type { ChartOption } from '../charts/chartOption'
 import { factorChartOption, factorChartOptions } from '../charts/factor/factorOption'
 import { deferredFactorChart } from '../charts/factor/factorSource'
-import { IcChartTable } from './factorChartPayload'
+import { chartSeries, IcChartTable } from './factorChartPayload'
 import { isPresent, objectOrEmpty } from './looseValues'
 import { isActiveRunStatus } from './runStatus'
 
@@ -18,8 +18,7 @@ const EmptyPayload = { x: [{ data: [] }], y: [] }
 function deferredEntry(value: unknown, key: string, title: string): FactorChartEntry {
   const outer = objectOrEmpty(value)
   const payload = isPresent(outer.option) ? objectOrEmpty(outer.option) : outer
-  const isChart = Array.isArray(payload.y) || Array.isArray(payload.series)
-  return { key: title, option: deferredFactorChart(isChart ? payload : EmptyPayload, key) }
+  return { key: title, option: deferredFactorChart(chartSeries(payload) ? payload : EmptyPayload, key) }
 }
 
 function builtEntry(payload: unknown, key: string, title: string): FactorChartEntry {

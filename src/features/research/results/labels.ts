@@ -19,6 +19,7 @@ export const ResearchFieldLabels: Labels = {
   adjustment_cycle: '调仓周期',
   factor_direction: '因子方向',
   stock_pool: '股票池',
+  symbols: 'ETF 标的池',
   market_type: '期货范围',
   backtest: '回测参数',
   frequency: '回测频率',
@@ -122,6 +123,7 @@ export const ResearchFieldLabels: Labels = {
 
   // Factor charts
   return_chart: '分组累计收益',
+  simple_return_chart: '分组简单收益',
   excess_chart: '分组超额收益',
   ic_seq_chart: 'IC 序列',
   rank_ic_seq_chart: 'Rank IC 序列',

@@ -15,7 +15,7 @@ interface LogLine {
   message: string
 }
 
-export type LogRow = { display_ts: string; level: string; message: string }
+type LogRow = { display_ts: string; level: string; message: string }
 
 export function normalizeLogLevel(value: unknown): string {
   const level = valueText(value).trim().toUpperCase()
@@ -56,7 +56,7 @@ function parsePrefixes(line: string): LogLine {
   return { time, level, message: rest || line }
 }
 
-export function parseLogLine(text: string): LogLine {
+function parseLogLine(text: string): LogLine {
   const line = text.trim()
   if (!line) return { message: text }
   const record = jsonObjectIn(line)

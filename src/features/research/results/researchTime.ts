@@ -5,7 +5,7 @@
 import { isFilled, trimmedText, valueText } from './looseValues'
 import { NO_VALUE } from './numberText'
 
-export const MARKET_OFFSET_MS = 8 * 3_600_000
+const MARKET_OFFSET_MS = 8 * 3_600_000
 
 const DATE_ONLY = /^\d{4}-\d{2}-\d{2}$/
 const SLASHED = /^\d{4}\/\d{2}\/\d{2}(?: \d{2}:\d{2}:\d{2})?$/

@@ -1,7 +1,8 @@
 /** The groups' cumulative returns as bars in space. The interactive view and the report draw the same projection. */
 import { clamp, isRecord, recordsIn } from '@/utils/values'
 import { groupSeriesLabel } from '../charts/factor/seriesLabels'
-import { lastNumber, listOrEmpty, objectOrEmpty, valueText } from './looseValues'
+import { chartDates, chartSeries } from './factorChartPayload'
+import { lastNumber, listOrEmpty, valueText } from './looseValues'
 
 export interface FactorSurfaceData {
   dates: string[]
@@ -55,17 +56,16 @@ export function groupReturnSurface(payload: unknown): FactorSurfaceData | null {
   if (!isRecord(payload)) return null
   if (isRecord(payload.option)) return groupReturnSurface(payload.option)
 
-  const series = payload.y ?? payload.series
-  if (!Array.isArray(series)) {
+  const series = chartSeries(payload)
+  if (!series) {
     return Object.values(payload).reduce<FactorSurfaceData | null>(
       (found, member) => found ?? groupReturnSurface(member),
       null,
     )
   }
 
-  const axis = objectOrEmpty(Array.isArray(payload.x) ? payload.x[0] : payload.xAxis)
-  const dates = listOrEmpty(axis.data).map(valueText)
-  const groups = recordsIn(series as unknown)
+  const dates = chartDates(payload).map(valueText)
+  const groups = recordsIn(series)
     .filter(({ data }) => Array.isArray(data))
     .map(({ name, data }, index) => ({
       name: groupSeriesLabel(name, index),

@@ -3,7 +3,7 @@ import type { UnknownRecord } from '@/utils/values'
 import { firstPresent, objectOrEmpty, trimmedText, valueText } from './looseValues'
 import { NO_VALUE } from './numberText'
 
-export interface TradeSide {
+interface TradeSide {
   label: string
   tone?: 'positive' | 'negative'
 }

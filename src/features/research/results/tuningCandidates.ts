@@ -1,7 +1,6 @@
 /** A tuning makes one run for each candidate set of parameters, and groups them in a batch. */
 import type { ResearchAssetKind, TuningCandidate } from '@/services/api/records/research'
-import { isCount } from '@/services/realtime/researchPath'
-import { isRecord, ownValue } from '@/utils/values'
+import { isCount, isRecord, ownValue } from '@/utils/values'
 import { candidateMetric } from './candidateMetrics'
 import { firstPresent, listOrEmpty, objectOrEmpty, toNumberOrNull, valueText } from './looseValues'
 

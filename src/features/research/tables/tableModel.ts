@@ -121,5 +121,5 @@ export function symbolIn(row: unknown, column: TableColumn): string {
 export function isFigureColumn(key: string, texts: readonly string[]): boolean {
   const filled = texts.filter(text => text !== '' && text !== NO_VALUE)
   const isCode = key === 'symbol' || IdentifierColumns.includes(key)
-  return !isCode && filled.length > 0 && filled.every(text => /^[+-]?(?:0|[1-9][\d,]*)(?:\.\d+)?%?$/.test(text))
+  return !isCode && filled.length > 0 && filled.every(text => /^[+-]?¥?(?:0|[1-9][\d,]*)(?:\.\d+)?%?$/.test(text))
 }

@@ -3,7 +3,7 @@ import { lastNumber, toNumberOrNull, valueText } from '../../results/looseValues
 import { formatNumberText, NO_VALUE } from '../../results/numberText'
 import { normalizeDateLabel } from './dateLabels'
 
-export function valueAxisLabel(value: unknown): string {
+function valueAxisLabel(value: unknown): string {
   const number = toNumberOrNull(value)
   return number === null || Number.isInteger(number) ? valueText(value) : formatNumberText(number)
 }

@@ -4,7 +4,7 @@ const DATE_LABEL = /^(\d{4})-(\d{2})-(\d{2})(?:$|[T\s])|^(\d{4})(\d{2})(\d{2})$/
 const MONTH_LENGTHS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31]
 
 /** Neighbouring labels of one date. */
-export interface DateRun {
+interface DateRun {
   key: string
   firstIndex: number
   lastIndex: number

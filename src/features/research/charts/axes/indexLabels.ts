@@ -8,7 +8,7 @@ const STEPS_PER_WINDOW = 6
 /** So few labels all fit. */
 const SHORT_LIST_LENGTH = 12
 
-export function indexLabelText(label: unknown): string {
+function indexLabelText(label: unknown): string {
   return normalizeDateLabel(label) ?? valueText(label)
 }
 

@@ -122,6 +122,27 @@ it('takes the trade markers away with the equity line', async () => {
   expect(buys()).toHaveLength(1)
 })
 
+it('puts crowded markers behind the curve until a zoom gives them room, also after a live point', async () => {
+  const busyOption = (count: number) => {
+    const points = Array.from({ length: count }, (_, day) => ({ ts: day * 86_400_000, equity: 100, buy_count: 1 }))
+    return strategyEquityOption({ points, trade_days: points }, {}, 400)
+  }
+  const areMarkersOnTop = () => {
+    const [line, buys] = entriesOf(chart().getOption().series)
+    return Number(buys.z) > Number(line.z)
+  }
+  const card = await mountCard(busyOption(200))
+  expect(areMarkersOnTop()).toBe(false)
+
+  zoomTo(0, 10)
+  expect(areMarkersOnTop()).toBe(true)
+  await card.setProps({ option: busyOption(201) })
+  await settle()
+  expect(areMarkersOnTop()).toBe(true)
+  zoomTo(0, 100)
+  expect(areMarkersOnTop()).toBe(false)
+})
+
 it('gives a retried chart its zoom back, but not another run', async () => {
   const card = await mountCard(equityOption(160))
   zoomTo(0, 50)

@@ -9,7 +9,7 @@ const USUAL_HEIGHT = 280
 const LEGEND_HEIGHT = 22
 const NARROW_UP_TO_PX = 550
 
-const MarkerIds: unknown[] = [EquitySeriesIds.buys, EquitySeriesIds.sells, EquitySeriesIds.both]
+const MarkerIds: unknown[] = [EquitySeriesIds.buy, EquitySeriesIds.sell, EquitySeriesIds.both]
 
 export function cardChartHeight(source: FactorChartSource | undefined, width: number): number {
   if (!source) return USUAL_HEIGHT

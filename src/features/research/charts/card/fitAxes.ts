@@ -6,12 +6,13 @@ import { snapZoomRange } from '../axes/zoomWindow'
 import { zoomEntries, type Chart, type ChartOption, type LegendSelection } from '../chartOption'
 import { equityAxisRanges, visibleEquityRanges, type EquityChartModel } from '../equity/equityAxes'
 import { EQUITY_SLIDER_ID } from '../equity/equityOption'
+import { areMarkersCrowded, markerStyles } from '../equity/equitySeries'
 import { FACTOR_SLIDER_ID, type FactorChartOption } from '../factor/factorOption'
 import { isDateAxisChart, type FactorChartSource } from '../factor/factorSource'
 
-export interface AxisFit {
+interface AxisFit {
   /** Merges into the chart. */
-  axes: ChartOption
+  changes: ChartOption
   /** Equal for two fits that look the same, of which the second need not be drawn. */
   signature: string
 }
@@ -53,21 +54,23 @@ export function factorAxisFitter(source: FactorChartSource, option: FactorChartO
       const shown = series.filter(({ name }) => selection[name] !== false)
       const extents = visibleAxisExtents(shown, [first, last], option.yAxis.length)
       const yAxis = extents.map(extent => (extent ? { min: extent[0], max: extent[1] } : {}))
-      if (!thinsLabels) return { axes: { yAxis }, signature: String(extents) }
+      if (!thinsLabels) return { changes: { yAxis }, signature: String(extents) }
 
       const xAxis = { axisLabel: { formatter: dateAxisLabelFormatter(source.dates, first, last) } }
-      return { axes: { xAxis, yAxis }, signature: String([extents, first, last]) }
+      return { changes: { xAxis, yAxis }, signature: String([extents, first, last]) }
     },
   }
 }
 
 export function equityAxisFitter(model: EquityChartModel): AxisFitter {
   return {
-    ownSignature: String(visibleEquityRanges(model)),
+    ownSignature: String([visibleEquityRanges(model), areMarkersCrowded(model, model.window)]),
     fit(chart, selection) {
       const { startValue = model.window[0], endValue = model.window[1] } = zoomOf(chart, EQUITY_SLIDER_ID)
       const ranges = visibleEquityRanges(model, [startValue, endValue], selection)
-      return { axes: { yAxis: equityAxisRanges(model, ranges) }, signature: String(ranges) }
+      const isCrowded = areMarkersCrowded(model, [startValue, endValue])
+      const changes = { yAxis: equityAxisRanges(model, ranges), series: markerStyles(isCrowded) }
+      return { changes, signature: String([ranges, isCrowded]) }
     },
   }
 }

@@ -23,7 +23,7 @@ export function useFittedAxes({ getChart, fitter, selection, onSelect, subject }
     const fit = fitter()?.fit(chart, selection())
     if (!fit || fit.signature === drawnSignature) return
     drawnSignature = fit.signature
-    chart.setOption(fit.axes)
+    chart.setOption(fit.changes)
   }
 
   /** The listeners need no release: they end with the chart, which the host disposes of. */

@@ -125,6 +125,13 @@ describe('the option', () => {
   })
 })
 
+it('makes room for long labels on the equity axis', () => {
+  const leftMargin = (...amounts: number[]) =>
+    strategyEquityOption({ points: amounts.map((equity, ts) => ({ ts, equity })) }, {}, 390).grid.left
+  expect(leftMargin(1_000_000, 1_500_000)).toBe(52)
+  expect(leftMargin(100_000_000, 100_000_500)).toBeGreaterThan(60)
+})
+
 it('the report keeps both curves whole, however their times are written', () => {
   const [{ option }] = strategyEquityCharts(
     {

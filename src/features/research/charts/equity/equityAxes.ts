@@ -3,20 +3,21 @@ import { clamp } from '@/utils/values'
 import { formatNumberText, groupThousands, NO_VALUE, withoutTrailingZeros } from '../../results/numberText'
 import { visibleAxisExtents, type Extent, type ExtentSeries } from '../axes/extents'
 import type { LegendSelection } from '../chartOption'
-import { EQUITY_NAME } from './equityData'
+import { EQUITY_NAME, YUAN_PER_UNIT } from './equityData'
 
 export interface EquityChartModel {
   /** The initial balance. */
   base: number | null
   window: readonly [from: number, to: number]
   benchmarkLabel: string
+  /** Roughly the room between the two axes, in px. */
+  plotWidth: number
   series: readonly [equity: ExtentSeries, benchmark: ExtentSeries, markers: ExtentSeries]
 }
 
 type EquityRanges = readonly [equity: Extent | null, returnPercent: Extent | null]
 
 export const EQUITY_INTERVALS = 5
-const YUAN_PER_UNIT = 10_000
 
 /** The step that the charting library chooses for an axis of this span. */
 function tickStep([low, high]: Extent): number {

@@ -7,12 +7,14 @@ import type { ExtentPoint } from '../axes/extents'
 
 export const EQUITY_NAME = '账户净值'
 export const UNNAMED_BENCHMARK = '基准权益'
+/** The axes count in 万. */
+export const YUAN_PER_UNIT = 10_000
 
 export const EquitySeriesIds = {
   line: 'strategy-equity-line',
   benchmark: 'strategy-equity-benchmark',
-  buys: 'strategy-equity-buys',
-  sells: 'strategy-equity-sells',
+  buy: 'strategy-equity-buys',
+  sell: 'strategy-equity-sells',
   both: 'strategy-equity-both',
 }
 

@@ -16,13 +16,14 @@ import {
   initialBalance,
   UNNAMED_BENCHMARK,
 } from './equityData'
-import { curveSeries, markerSeries, tradedSide } from './equitySeries'
+import { areMarkersCrowded, curveSeries, markerSeries } from './equitySeries'
 import { equityTooltip } from './equityTooltip'
-import { dailyTradeDays } from './tradeDays'
+import { dailyTradeDays, tradedSide } from './tradeDays'
 
 export const EQUITY_SLIDER_ID = 'strategy-equity-slider'
 
 const DAY_MS = 86_400_000
+const Margins = { left: 52, right: 48, top: 48, bottom: 42 }
 const LABEL_GAP_PX = 8
 /** At the largest font size. */
 const LABEL_CHARACTER_PX = 7.5
@@ -61,10 +62,13 @@ function yAxes(model: EquityChartModel, palette: ChartPalette) {
   ]
 }
 
-/** A return of several hundred percent needs more room than a usual one, or its label is cut off. */
-function rightMargin({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): number {
-  const longest = Math.max(...[min, max].map(percent => axisLabel.formatter(percent ?? 0).length))
-  return Math.max(48, LABEL_GAP_PX + longest * LABEL_CHARACTER_PX)
+/** Large amounts and returns need more than the usual margin, or their labels lose digits and signs. */
+function labelRoom({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): number {
+  if (min === null || max === null) return 0
+  // The ends may be round where the ticks next to them have decimals.
+  const step = (max - min) / EQUITY_INTERVALS
+  const lengths = [min, min + step, max - step, max].map(value => axisLabel.formatter(value).length)
+  return LABEL_GAP_PX + Math.max(...lengths) * LABEL_CHARACTER_PX
 }
 
 /** The account's equity with its benchmark and the days it traded. `merged` comes from `mergeStrategyChart`. */
@@ -84,6 +88,7 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
     base: initialBalance(run),
     window: [min ?? 0, max ?? 0],
     benchmarkLabel,
+    plotWidth: width - Margins.left - Margins.right,
     series: [
       { axisIndex: 0, kind: 'line', smooth: true, points },
       { axisIndex: 0, kind: 'line', smooth: true, points: benchmark },
@@ -101,7 +106,8 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
       : []
   const yAxis = yAxes(model, palette)
   const line = { lineStyle: { color: palette.axisLine } }
-  const zoom = { xAxisIndex: 0, filterMode: 'none', minValueSpan: Math.min(DAY_MS, model.window[1] - model.window[0]) }
+  const shortestSpan = Math.min(DAY_MS, model.window[1] - model.window[0])
+  const zoom = { xAxisIndex: 0, filterMode: 'none', minValueSpan: shortestSpan }
 
   const option = {
     animation: false,
@@ -119,7 +125,11 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
       inactiveColor: withAlpha(palette.accent, '4d'),
       inactiveBorderWidth: 0,
     },
-    grid: { left: 52, right: rightMargin(yAxis[1]), top: 48, bottom: 42 },
+    grid: {
+      ...Margins,
+      left: Math.max(Margins.left, labelRoom(yAxis[0])),
+      right: Math.max(Margins.right, labelRoom(yAxis[1])),
+    },
     tooltip: {
       trigger: 'axis',
       confine: true,
@@ -135,6 +145,8 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
       min,
       max,
       splitNumber: dateLabelCount(width),
+      // The labels name days, so closer ticks would repeat one.
+      minInterval: shortestSpan,
       axisLabel: {
         fontSize: 10,
         color: palette.axisLabel,
@@ -152,7 +164,7 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
     ],
     series: [
       { ...equityLine, areaStyle: { color: areaGradient(palette.accent) } },
-      ...markerSeries(tradeDays),
+      ...markerSeries(tradeDays, areMarkersCrowded(model, model.window)),
       ...benchmarkLines,
     ],
   }

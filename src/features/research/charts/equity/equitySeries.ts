@@ -1,9 +1,15 @@
 import { ResearchChartColors } from '../../results/colors'
 import type { ExtentPoint } from '../axes/extents'
+import type { EquityChartModel } from './equityAxes'
 import { EquitySeriesIds } from './equityData'
-import { tradeCount, type TradeDay } from './tradeDays'
+import { tradedSide, type TradeDay } from './tradeDays'
 
 const { gain, loss } = ResearchChartColors
+
+const MARKER_SIZE = 10
+const CROWDED_MARKER_SIZE = 8
+const BEHIND_LINES = 2
+const OVER_LINES = 5
 
 const HalfGainHalfLoss = {
   type: 'linear',
@@ -20,17 +26,10 @@ const HalfGainHalfLoss = {
 }
 
 const Markers = [
-  { side: 'buys', name: '买入', color: gain, symbol: 'triangle', symbolRotate: 0 },
-  { side: 'sells', name: '卖出', color: loss, symbol: 'triangle', symbolRotate: 180 },
+  { side: 'buy', name: '买入', color: gain, symbol: 'triangle', symbolRotate: 0 },
+  { side: 'sell', name: '卖出', color: loss, symbol: 'triangle', symbolRotate: 180 },
   { side: 'both', name: '买卖双向', color: HalfGainHalfLoss, symbol: 'diamond', symbolRotate: 0 },
 ] as const
-
-/** Null for a day on which nothing was bought or sold. */
-export function tradedSide(day: TradeDay): 'buys' | 'sells' | 'both' | null {
-  const hasSells = tradeCount(day.sell_count) > 0
-  if (tradeCount(day.buy_count) > 0) return hasSells ? 'both' : 'buys'
-  return hasSells ? 'sells' : null
-}
 
 export function curveSeries(id: string, name: string, color: string, points: readonly ExtentPoint[]) {
   return {
@@ -49,16 +48,33 @@ export function curveSeries(id: string, name: string, color: string, points: rea
   }
 }
 
-export function markerSeries(tradeDays: readonly TradeDay[]) {
+/** Whether the markers between two times lie so close that at their full size they would hide the curve. */
+export function areMarkersCrowded({ series, plotWidth }: EquityChartModel, [from, to]: readonly [number, number]) {
+  const [, , markers] = series
+  return markers.points.filter(({ x }) => x >= from && x <= to).length * MARKER_SIZE > plotWidth
+}
+
+function markerStyle(isCrowded: boolean) {
+  return isCrowded
+    ? { symbolSize: CROWDED_MARKER_SIZE, z: BEHIND_LINES, itemStyle: { borderWidth: 0 } }
+    : { symbolSize: MARKER_SIZE, z: OVER_LINES, itemStyle: { borderWidth: 1.5 } }
+}
+
+/** Merges into a drawn chart whose zoom has changed. */
+export function markerStyles(isCrowded: boolean) {
+  return Markers.map(({ side }) => ({ id: EquitySeriesIds[side], ...markerStyle(isCrowded) }))
+}
+
+export function markerSeries(tradeDays: readonly TradeDay[], isCrowded: boolean) {
+  const style = markerStyle(isCrowded)
   return Markers.map(({ side, color, ...look }) => ({
     id: EquitySeriesIds[side],
     type: 'scatter',
     ...look,
     data: tradeDays.filter(day => tradedSide(day) === side).map(day => [day.ts, day.equity]),
-    symbolSize: 10,
-    z: 5,
+    ...style,
     clip: true,
     emphasis: { scale: 1.35 },
-    itemStyle: { color, opacity: 1, borderColor: '#ffffff', borderWidth: 1.5 },
+    itemStyle: { color, opacity: 1, borderColor: '#ffffff', ...style.itemStyle },
   }))
 }

@@ -24,3 +24,12 @@ export function dailyTradeDays(list: unknown): TradeDay[] {
 export function tradeCount(value: unknown): number {
   return Math.max(0, Math.floor(toNumberOrNull(value) ?? 0))
 }
+
+export type TradedSide = 'buy' | 'sell' | 'both'
+
+/** Null for a day on which nothing was bought or sold. */
+export function tradedSide(day: TradeDay): TradedSide | null {
+  const hasSells = tradeCount(day.sell_count) > 0
+  if (tradeCount(day.buy_count) > 0) return hasSells ? 'both' : 'buy'
+  return hasSells ? 'sell' : null
+}

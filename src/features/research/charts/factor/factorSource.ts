@@ -1,4 +1,5 @@
-import { listOrEmpty, objectOrEmpty } from '../../results/looseValues'
+import { chartDates, chartSeries } from '../../results/factorChartPayload'
+import { objectOrEmpty } from '../../results/looseValues'
 
 /** A chart of a factor analysis as it came; the lists are the payload's own. */
 export interface FactorChartSource {
@@ -8,7 +9,7 @@ export interface FactorChartSource {
 }
 
 /** Stands in for the option of a chart that is not shown yet. `chartHasData` can read it. */
-export type FactorChartHandle = { series: readonly unknown[] }
+type FactorChartHandle = { series: readonly unknown[] }
 
 export type FactorChartKind = 'histogram' | 'bar' | 'autocorr' | 'ic-sequence' | 'line'
 
@@ -40,10 +41,9 @@ export function deferredFactorChart(value: unknown, key: string): FactorChartHan
   const known = handles.get(key)
   if (known) return known
 
-  const series = listOrEmpty([payload.y, payload.series].find(Array.isArray))
-  const axis = objectOrEmpty(Array.isArray(payload.x) ? payload.x[0] : payload.xAxis)
+  const series = chartSeries(payload) ?? []
   const handle = { series }
-  registerFactorSource(handle, { key, dates: listOrEmpty(axis.data), series })
+  registerFactorSource(handle, { key, dates: chartDates(payload), series })
   handlesByPayload.set(payload, handles.set(key, handle))
   return handle
 }

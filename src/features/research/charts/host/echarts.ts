@@ -13,6 +13,7 @@ import {
 } from 'echarts/components'
 import { init, registerPreprocessor, setPlatformAPI, use } from 'echarts/core'
 import { CanvasRenderer } from 'echarts/renderers'
+import { TraceComponent } from './traces'
 
 use([
   BarChart,
@@ -28,6 +29,7 @@ use([
   TitleComponent,
   TooltipComponent,
   VisualMapPiecewiseComponent,
+  TraceComponent,
   CanvasRenderer,
 ])
 

@@ -16,6 +16,7 @@ interface HostProps {
   readOnly: boolean
   pinchZoom: boolean
   resetKey?: unknown
+  changesOnly?: boolean
 }
 
 interface HostListeners {

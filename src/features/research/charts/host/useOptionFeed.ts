@@ -3,6 +3,7 @@ import { onNextFrame } from '@/platform/frame'
 import type { ChartOption } from '../chartOption'
 import { useFontScale } from '../theme/useFontScale'
 import { adaptOption } from './adaptOption'
+import { optionChanges } from './optionChanges'
 import type { TooltipOverlay } from './tooltipOverlay'
 
 /**
@@ -10,7 +11,7 @@ import type { TooltipOverlay } from './tooltipOverlay'
  * gets adapted, so those that were overtaken, or came while the chart was hidden, cost nothing.
  */
 export function useOptionFeed(
-  props: { option: ChartOption; resetKey?: unknown },
+  props: { option: ChartOption; resetKey?: unknown; changesOnly?: boolean },
   overlay: TooltipOverlay,
   onChange: () => void,
 ) {
@@ -23,8 +24,9 @@ export function useOptionFeed(
     const option = toRaw(props.option)
     if (taken?.option === option && taken.fontScale === fontScale.value) return null
     const replaces = !taken || props.resetKey == null
+    const held = props.changesOnly && !replaces && taken?.fontScale === fontScale.value ? taken.option : null
     taken = { option, fontScale: fontScale.value }
-    return { option: adaptOption(option, fontScale.value, overlay), replaces }
+    return { option: adaptOption(held ? optionChanges(held, option) : option, fontScale.value, overlay), replaces }
   }
 
   /** The next option replaces whatever the chart holds. */

@@ -1,4 +1,4 @@
-import { cssColorToRgb, parseCssNumber, rgbText } from '@/components/colors/cssColor'
+import { cssColorToRgb, parseCssNumber } from '@/components/colors/cssColor'
 import { clamp } from '@/utils/values'
 
 const byteAt = (hexColor: string, index: number) => parseInt(hexColor.slice(1 + index * 2, 3 + index * 2), 16)
@@ -29,23 +29,6 @@ export function canvasSafeColor(color: string): string {
   if (/^hsl\(/i.test(color)) return hslToHex(color) ?? color
   if (/^oklch\(/i.test(color)) return cssColorToRgb(color) || color
   return color
-}
-
-function parseColorChannels(color: string) {
-  if (color.startsWith('#')) return { rgb: [0, 1, 2].map(index => byteAt(color, index)), alpha: 1 }
-  const [red = 0, green = 0, blue = 0, alpha = 1] = (color.match(/\d*\.?\d+/g) ?? []).map(Number)
-  return { rgb: [red, green, blue], alpha }
-}
-
-/** What CSS `color-mix()` does, which the older engines lack. `weight` is the share of `color`, from 0 to 1. */
-export function mixColors(color: string, weight: number, baseColor: string): string {
-  const top = parseColorChannels(color)
-  const base = parseColorChannels(baseColor)
-  const topShare = top.alpha * weight
-  const baseShare = base.alpha * (1 - weight)
-  const alpha = topShare + baseShare
-  const [red, green, blue] = top.rgb.map((value, at) => (value * topShare + base.rgb[at] * baseShare) / (alpha || 1))
-  return rgbText(red, green, blue, alpha >= 0.999999 ? 1 : alpha)
 }
 
 /** `alpha` is two hexadecimal digits. Only a colour of the form #rrggbb can take them. */

@@ -18,7 +18,7 @@ interface RichPiece {
 }
 
 /** Keeps a text from breaking the markup around it. */
-export function richSafeText(text: string): string {
+function richSafeText(text: string): string {
   return text
     .replace(/\{/g, '｛')
     .replace(/\}/g, '｝')

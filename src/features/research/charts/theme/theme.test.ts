@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { chartPalette } from '@/components/colors/chartPalette'
 import { applyChartTheme } from './chartTheme'
-import { canvasSafeColor, mixColors } from './colors'
+import { canvasSafeColor } from './colors'
 import { richSegment } from './richText'
 import { attachCanvasTooltip, richTextToHtml, type CanvasTooltipFormatter } from './tooltip'
 
@@ -16,18 +16,13 @@ it.each([
   expect(canvasSafeColor(color)).toBe(safe)
 })
 
-it('mixes colours by their alpha', () => {
-  expect(mixColors('#10b981', 0.1, 'rgb(255, 255, 255)')).toBe('rgb(231, 248, 242)')
-  expect(mixColors('rgba(255, 0, 0, 0.5)', 0.5, 'rgb(0, 0, 255)')).toBe('rgba(85, 0, 170, 0.75)')
-})
-
 it('turns rich text into HTML that no text or colour can break out of', () => {
   const styles = { label: { color: '#737373', width: 112 }, value: { color: '"><img>', fontWeight: 600 } }
   expect(richTextToHtml(`{label|收益}${richSegment('value', '<i>{x|\r\n}')}\na<b`, styles)).toBe(
-    '<div style="line-height:20px;white-space:nowrap">' +
+    '<div style="line-height:20px">' +
       '<span style="color:#737373;font-weight:400;font-size:12px;display:inline-block;width:112px;">收益</span>' +
       '<span style="color:#171717;font-weight:600;font-size:12px;">&lt;i&gt;｛x| ｝</span></div>' +
-      '<div style="line-height:20px;white-space:nowrap">a&lt;b</div>',
+      '<div style="line-height:20px">a&lt;b</div>',
   )
 })
 

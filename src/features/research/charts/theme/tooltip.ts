@@ -3,7 +3,7 @@ import { ownValue } from '@/utils/values'
 import { parseRichText, type RichStyle, type RichStyles } from './richText'
 
 /** `params` is what the charting library says about the hovered points: one record or a list, see `entriesOf`. */
-export type TooltipFormatter = (params: unknown) => string
+type TooltipFormatter = (params: unknown) => string
 
 /** A formatter whose content the chart host shows in its own overlay, the same way on every platform. */
 export interface CanvasTooltipFormatter extends TooltipFormatter {
@@ -40,5 +40,6 @@ export function richTextToHtml(richText: string, styles: RichStyles): string {
       style ? `<span style="${inlineStyle(ownValue(styles, style))}">${escapeHtml(text)}</span>` : escapeHtml(text),
     ),
   )
-  return lines.map(pieces => `<div style="line-height:20px;white-space:nowrap">${pieces.join('')}</div>`).join('')
+  // A line that is too long wraps: cut off at the edge, "× 1000" would read as "× 10".
+  return lines.map(pieces => `<div style="line-height:20px">${pieces.join('')}</div>`).join('')
 }

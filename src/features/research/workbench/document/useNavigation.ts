@@ -1,0 +1,56 @@
+import { ref } from 'vue'
+import type { Context } from '../core/context'
+import type { Editing } from '../editing/useEditing'
+import type { Saving } from '../editing/useSaving'
+import type { Runs } from '../execution/useRuns'
+import type { Panes } from '../layout/usePanes'
+import type { OpenDocument } from './useOpenDocument'
+import type { DocumentOpening } from './useOpening'
+
+interface Needs extends Context {
+  doc: OpenDocument
+  panes: Panes
+  editing: Editing
+  saving: Saving
+  runs: Runs
+  opening: DocumentOpening
+}
+
+export type Navigation = ReturnType<typeof useNavigation>
+
+/** The user's own moves between the library and the documents. */
+export function useNavigation({ kind, next, doc, panes, editing, saving, runs, opening }: Needs) {
+  /** Whose settings the user last asked for: what a link asked of that asset no longer counts. */
+  const parametersAssetId = ref('')
+
+  async function backToLibrary() {
+    if (doc.isFrozen) return
+    const isSameDocument = doc.captureDocument()
+    await saving.whenSettled()
+    // Again while something was typed during the save.
+    while (isSameDocument() && editing.isDirty && !doc.isReadOnly) {
+      const sent = [editing.contents.source, editing.signature].join()
+      if (!(await saving.autosave())) return
+      if (sent === [editing.contents.source, editing.signature].join()) break
+    }
+    if (isSameDocument()) opening.closeDocument()
+  }
+
+  async function openParameters(assetId: string) {
+    parametersAssetId.value = assetId
+    runs.stayOnSettings()
+    const noRequest = { requestedRunId: undefined, requestedTuningId: undefined, requestedVersionId: undefined }
+    next.updateTab(`${kind}:${assetId}`, noRequest)
+    panes.show('code')
+    await opening.openAsset(assetId)
+  }
+
+  /** Drops the edits and shows what the gateway holds. */
+  async function useServerVersion() {
+    const { assetId } = doc
+    opening.discardDocument()
+    await openParameters(assetId)
+  }
+
+  return { parametersAssetId: () => parametersAssetId.value, backToLibrary, openParameters, useServerVersion }
+}

@@ -1,0 +1,138 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import type { ResearchAsset } from '@/services/api/records/research'
+import type { Context } from '../core/context'
+import { isOwnedBy, ResearchKinds } from '../core/kinds'
+import type { Actions, InScope } from '../core/useActions'
+import type { Editing } from '../editing/useEditing'
+import type { Saving } from '../editing/useSaving'
+import type { Runs } from '../execution/useRuns'
+import type { Panes } from '../layout/usePanes'
+import { frozenAsset } from './frozenAsset'
+import type { Histories } from './useHistories'
+import type { LocalEdits } from './useLocalEdits'
+import type { OpenDocument } from './useOpenDocument'
+
+interface Needs extends Context {
+  doc: OpenDocument
+  actions: Actions
+  panes: Panes
+  histories: Histories
+  editing: Editing
+  saving: Saving
+  localEdits: LocalEdits
+  runs: Runs
+}
+
+interface Opening {
+  assetId: string
+  frozenRunId: string
+  /** For an action or a save of the document before it. */
+  isWaiting: boolean
+  record?: ResearchAsset
+}
+
+export type DocumentOpening = ReturnType<typeof useOpening>
+
+/** Takes the view from one document to another, or back to the library. */
+export function useOpening(needs: Needs) {
+  const { kind, props, api, next, doc, actions, panes, histories, editing, saving, localEdits, runs } = needs
+  const opening = shallowRef<Opening | null>(null)
+
+  const isOccupied = () => actions.isBusy || saving.isSaving
+  const screen = computed(() => {
+    if (doc.draftId) return 'draft'
+    if (doc.assetId) return 'document'
+    return opening.value ? 'opening' : 'library'
+  })
+
+  /** Unsaved edits stay in memory. */
+  function closeDocument() {
+    localEdits.stash()
+    opening.value = null
+    doc.close()
+  }
+
+  function discardDocument() {
+    const { assetId, isFrozen } = doc
+    closeDocument()
+    if (assetId && !isFrozen) localEdits.discard(assetId)
+  }
+
+  async function readFrozenRun({ assetId, frozenRunId }: Opening, inScope: InScope) {
+    doc.showFrozenRun(frozenRunId)
+    const title = doc.tab?.title || `${ResearchKinds[kind].noun}冻结运行`
+    editing.install(frozenAsset(kind, assetId, title))
+    panes.show('results')
+
+    const run = await inScope(api.runDetail(frozenRunId))
+    if (run.id !== frozenRunId || !isOwnedBy(run, assetId)) throw new Error('冻结运行归属不匹配')
+    editing.install(frozenAsset(kind, assetId, title, run))
+    runs.showRun(run)
+    await Promise.all([histories.versions.load(), histories.tunings.load()])
+  }
+
+  async function readAsset({ assetId, record }: Opening, inScope: InScope) {
+    const tabBefore = next.currentTabId
+    const asset = record ?? (await inScope(api.getSource(assetId)))
+    const selectsTab = props.active !== false && next.currentTabId === tabBefore
+    next.openTab({ id: `${kind}:${asset.id}`, kind, title: asset.title, resourceId: asset.id }, selectsTab)
+    localEdits.install(asset)
+    saving.scheduleAutosave()
+
+    await inScope(Promise.all(Object.values(histories).map(history => history.load())))
+    await runs.openLatestRun(inScope)
+  }
+
+  async function begin(request: Opening) {
+    const draftTab = next.tabs.find(tab => tab.kind === kind && tab.isDraft && tab.resourceId === request.assetId)
+    closeDocument()
+    panes.reset()
+    if (draftTab && !request.frozenRunId) return doc.showDraft(draftTab.draftId ?? request.assetId)
+
+    const attempt = { ...request, isWaiting: isOccupied() }
+    opening.value = attempt
+    if (attempt.isWaiting) return
+
+    const [isSameDocument, isInScope] = [doc.captureDocument(), doc.captureScope()]
+    const isOpen = await actions.runAction(inScope =>
+      (attempt.frozenRunId ? readFrozenRun : readAsset)(attempt, inScope),
+    )
+    if (!isSameDocument()) return
+    opening.value = null
+    // Only the conversation changed meanwhile, as it does at start-up: the document is still wanted.
+    if (!isOpen && !isInScope()) await begin({ ...request, record: undefined })
+  }
+
+  /** `record` spares the read. With the view's `frozenRunId` set, it is that run that opens. */
+  async function openAsset(assetId: string, record?: ResearchAsset) {
+    const frozenRunId = props.frozenRunId ?? ''
+    const shown = opening.value ?? doc
+    if (shown.assetId === assetId && shown.frozenRunId === frozenRunId) return
+    await begin({ assetId, frozenRunId, record, isWaiting: false })
+  }
+
+  /** For a document whose run could not be read. */
+  async function retryResults() {
+    if (doc.isFrozen) await begin({ assetId: doc.assetId, frozenRunId: doc.frozenRunId, isWaiting: false })
+    else await runs.reloadRuns()
+  }
+
+  watch(
+    () => opening.value?.isWaiting && !isOccupied() && props.active !== false,
+    mayGoOn => mayGoOn && opening.value && begin(opening.value),
+  )
+
+  return reactive({
+    screen,
+    /** Of the tab whose document is on its way. */
+    openingTabId: computed(() => {
+      if (!opening.value) return ''
+      const { assetId, frozenRunId } = opening.value
+      return frozenRunId ? `${ResearchKinds[kind].runKind}:${frozenRunId}` : `${kind}:${assetId}`
+    }),
+    openAsset,
+    retryResults,
+    closeDocument,
+    discardDocument,
+  })
+}

@@ -1,0 +1,104 @@
+import { inject, provide, type InjectionKey } from 'vue'
+import { useTuning } from './batches/useTuning'
+import { useTuningGates } from './batches/useTuningGates'
+import { createContext, type Surroundings } from './core/context'
+import { ResearchKinds } from './core/kinds'
+import { createRepeatableWrites } from './core/repeatableWrites'
+import { useActions } from './core/useActions'
+import { useChatReferences } from './core/useChatReferences'
+import { followRequestedTargets } from './document/followRequestedTargets'
+import { followTabs } from './document/followTabs'
+import { useHistories } from './document/useHistories'
+import { useLocalEdits } from './document/useLocalEdits'
+import { useNavigation } from './document/useNavigation'
+import { useOpenDocument } from './document/useOpenDocument'
+import { useOpening } from './document/useOpening'
+import { useConflicts } from './editing/useConflicts'
+import { useEditing } from './editing/useEditing'
+import { useFactorBindings } from './editing/useFactorBindings'
+import { useSaving } from './editing/useSaving'
+import { useConnection } from './execution/useConnection'
+import { useResultOverlays } from './execution/useResultOverlays'
+import { useRuns } from './execution/useRuns'
+import { usePanes } from './layout/usePanes'
+import { useCreation } from './library/useCreation'
+import { useLibrary } from './library/useLibrary'
+import { useVersionPreview } from './versions/useVersionPreview'
+import { useVersions } from './versions/useVersions'
+
+export type ResearchView = ReturnType<typeof createResearchView>
+
+/** Joins the modules of one view, for factors or for strategies. Each is handed only modules that stand above it. */
+export function createResearchView(surroundings: Surroundings) {
+  const context = createContext(surroundings)
+  const doc = useOpenDocument(context)
+  const actions = useActions({ doc })
+  const writes = createRepeatableWrites(() => context.next.generation)
+  const base = { ...context, doc, actions, writes, panes: usePanes(context), connection: useConnection(context) }
+  const histories = useHistories(base)
+  const chat = useChatReferences(base)
+
+  // What the user types.
+  const editing = useEditing(base)
+  const conflicts = useConflicts({ doc, editing })
+  const bindings = useFactorBindings({ ...base, editing })
+  const saving = useSaving({ ...base, editing, conflicts, bindings })
+  const localEdits = useLocalEdits({ ...base, editing, conflicts })
+  const edited = { ...base, histories, chat, editing, conflicts, saving, localEdits }
+
+  // What the gateway computes from it.
+  const runs = useRuns(edited)
+  const tuningGates = useTuningGates({ ...edited, runs })
+  const tuning = useTuning({ ...edited, tuningGates })
+  const overlays = useResultOverlays({ ...base, runs, tuning })
+
+  // From one document to another.
+  const opening = useOpening({ ...edited, runs })
+  const navigation = useNavigation({ ...edited, runs, opening })
+  const preview = useVersionPreview(base)
+  const versions = useVersions({ ...edited, runs, navigation })
+  followRequestedTargets({ ...base, navigation, runs, tuning, preview })
+  followTabs({ ...base, localEdits, opening })
+  const library = useLibrary({ ...base, opening })
+  const creation = useCreation({ ...base, opening })
+
+  return {
+    kind: context.kind,
+    words: ResearchKinds[context.kind],
+    host: context.props,
+    isShown: context.isShown,
+    width: context.width,
+    panes: base.panes,
+    doc,
+    actions,
+    histories,
+    chat,
+    editing,
+    conflicts,
+    bindings,
+    saving,
+    runs,
+    tuningGates,
+    tuning,
+    overlays,
+    opening,
+    navigation,
+    preview,
+    versions,
+    library,
+    creation,
+  }
+}
+
+const RESEARCH_VIEW: InjectionKey<ResearchView> = Symbol('research view')
+
+export function provideResearchView(surroundings: Surroundings): ResearchView {
+  const view = createResearchView(surroundings)
+  provide(RESEARCH_VIEW, view)
+  return view
+}
+
+/** For the components inside NextResearch. */
+export function useResearchView(): ResearchView {
+  return inject(RESEARCH_VIEW) as ResearchView
+}
