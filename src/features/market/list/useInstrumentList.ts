@@ -1,0 +1,142 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { ApiError } from '@/services/api/apiError'
+import { failureText } from '@/services/api/errorText'
+import { marketApi } from '@/services/api/operations/market'
+import type { Market, MarketInstrument } from '@/services/api/records/market'
+import type { IsWanted } from '@/stores/requestGuard'
+import type { SectionVisit } from '@/stores/sectionVisit'
+import type { NextMarketProps } from '../contracts'
+
+const PAGE_SIZE = 50
+const SEARCH_PAUSE_MS = 250
+
+type Load = 'first' | 'more'
+
+/** The market, the search, their instruments and the selected one. `onOpened` hears when a user or a link chose it. */
+export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, onOpened: () => void) {
+  const guard = visit.createGuard()
+  const market = ref<Market>(
+    link.initialMarket === 'future' || link.initialMarket === 'etf' ? link.initialMarket : 'stock',
+  )
+  const query = ref(link.initialSymbol ?? '')
+  const instruments = shallowRef<MarketInstrument[]>([])
+  const total = ref(0)
+  const nextOffset = ref<number | null>(null)
+  const selected = shallowRef<MarketInstrument | null>(null)
+  /** "waiting" is the pause after typing. */
+  const status = ref<'idle' | 'waiting' | 'loading'>('idle')
+  const error = ref('')
+
+  const searchKey = computed(() => `${market.value}:${query.value.trim()}`)
+  /** The search that the rows answer. */
+  const listedKey = ref('')
+  let pendingSymbol = link.initialSymbol ?? ''
+  /** Asked for and not yet answered. What a hidden screen dropped is made up on return. */
+  let owed: Load | null = null
+  let searchTimer: ReturnType<typeof setTimeout> | undefined
+
+  function selectInstrument(instrument: MarketInstrument) {
+    pendingSymbol = ''
+    selected.value = instrument
+    onOpened()
+  }
+
+  /** A linked symbol that the search does not list may still be known to the gateway. */
+  async function openLinkedSymbol(isWanted: IsWanted) {
+    const symbol = pendingSymbol
+    const listed = instruments.value.find(instrument => instrument.symbol === symbol)
+    const found = listed ?? (await marketApi.context(market.value, symbol)).instrument
+    if (!isWanted() || pendingSymbol !== symbol) return
+    if (!found) throw new ApiError(0, 'INVALID_RESPONSE', '未能解析所选证券')
+    selectInstrument(found)
+  }
+
+  async function readPage(load: Load, isWanted: IsWanted) {
+    const offset = load === 'more' ? (nextOffset.value ?? 0) : 0
+    const page = await marketApi.instruments(market.value, { q: query.value.trim(), offset, limit: PAGE_SIZE })
+    if (!isWanted()) return
+
+    const isNewSearch = listedKey.value !== searchKey.value
+    const items = load === 'more' ? [...instruments.value, ...page.items] : page.items
+    const bySymbol = new Map(items.map(item => [item.symbol, item]))
+    instruments.value = [...bySymbol.values()]
+    total.value = page.total
+    nextOffset.value = page.next_offset
+    listedKey.value = searchKey.value
+
+    if (pendingSymbol) return openLinkedSymbol(isWanted)
+    const keepsSelection = selected.value !== null && (!isNewSearch || bySymbol.has(selected.value.symbol))
+    if (!keepsSelection) selected.value = instruments.value[0] ?? null
+  }
+
+  function clearRows() {
+    instruments.value = []
+    total.value = 0
+  }
+
+  async function loadInstruments(load: Load = 'first') {
+    if (load === 'more' && (nextOffset.value === null || status.value !== 'idle')) return
+    owed = load
+    if (!visit.isActive.value) return
+
+    clearTimeout(searchTimer)
+    const isWanted = guard.begin()
+    status.value = 'loading'
+    error.value = ''
+    try {
+      await readPage(load, isWanted)
+    } catch (failure) {
+      if (!isWanted()) return
+      error.value = failureText(failure, '行情列表加载失败')
+      if (listedKey.value !== searchKey.value) clearRows()
+    }
+    if (!isWanted()) return
+    status.value = 'idle'
+    owed = null
+  }
+
+  function stop() {
+    clearTimeout(searchTimer)
+    guard.cancel()
+    status.value = 'idle'
+  }
+
+  function search(text: string) {
+    stop()
+    query.value = text
+    pendingSymbol = ''
+    nextOffset.value = null
+    owed = 'first'
+    if (!visit.isActive.value) return
+    status.value = 'waiting'
+    searchTimer = setTimeout(() => loadInstruments(), SEARCH_PAUSE_MS)
+  }
+
+  function switchMarket(other: Market) {
+    selected.value = null
+    market.value = other
+    error.value = ''
+    clearRows()
+    search('')
+  }
+
+  visit.onStart(() => (owed || instruments.value.length === 0) && loadInstruments(owed ?? 'first'))
+  visit.onEnd(stop)
+  onScopeDispose(stop)
+
+  return reactive({
+    market,
+    query,
+    instruments,
+    listedKey,
+    total,
+    hasMore: computed(() => nextOffset.value !== null),
+    selected,
+    status,
+    error,
+    loadInstruments,
+    search,
+    switchMarket,
+    selectInstrument,
+  })
+}

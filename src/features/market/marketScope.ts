@@ -1,0 +1,29 @@
+import { computed, type Ref } from 'vue'
+import type { Market, MarketInstrument, MarketPeriod } from '@/services/api/records/market'
+import { useAuthStore } from '@/stores/auth'
+import type { SectionVisit } from '@/stores/sectionVisit'
+import type { Selection } from './quotes/liveDay'
+
+export type MarketScope = ReturnType<typeof useMarketScope>
+
+/** What the screen is looking at. When a key changes, everything that was loaded for it is out of date. */
+export function useMarketScope(
+  list: { market: Market; selected: MarketInstrument | null },
+  period: Ref<MarketPeriod>,
+  visit: SectionVisit,
+) {
+  const auth = useAuthStore()
+  const selection = computed<Selection | null>(
+    () => list.selected && { market: list.market, instrument: list.selected },
+  )
+  const quoteKey = computed(() => [auth.session?.user.id, list.market, list.selected?.symbol].join(':'))
+
+  return {
+    visit,
+    selection,
+    period,
+    quoteKey,
+    chartKey: computed(() => `${quoteKey.value}:${period.value}`),
+    isLive: computed(() => visit.isActive.value && selection.value !== null),
+  }
+}
