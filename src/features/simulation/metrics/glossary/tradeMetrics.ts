@@ -1,0 +1,137 @@
+/** How good the trades were, and how the orders fared. */
+import { scaleOf, type MetricGlossaryEntry } from './entry'
+
+export const TradeMetrics = {
+  tradeCount: {
+    chapter: 'trade',
+    formula: '区间内成交回报总条数',
+    what: '所选区间内一共成交了多少笔，开仓和平仓都计入，一张委托分几次成交就算几笔。<b>笔数太少时，胜率和盈亏比很可能只是运气</b>；笔数很多时，请留意手续费。',
+    ref: '—',
+  },
+  winRate: {
+    chapter: 'trade',
+    formula: '盈利平仓笔数 ÷ 总平仓笔数',
+    what: '已平仓的交易中，赚钱的占多大比例。<b>胜率高不等于赚钱，必须和盈亏比一起看</b>：不计手续费，胜率 40% 而盈亏比为 2 是盈利的，胜率 80% 而盈亏比为 0.2 却是亏损的。',
+    ref: '与盈亏比联合判断',
+    scale: scaleOf([0, 1], 'mid', [[0.5, '50%']]),
+  },
+  profitLossRatio: {
+    chapter: 'trade',
+    formula: '平均每笔盈利 ÷ 平均每笔亏损',
+    what: '<b>平均赚一笔，抵得上亏几笔</b>。它越低，对胜率的要求越高：不计手续费，盈亏比为 1 时胜率须超过一半，为 2 时只需超过三分之一。',
+    ref: '>1.5',
+    scale: scaleOf([0, 3], 'high', [[1.5, '1.5']]),
+  },
+  profitFactor: {
+    chapter: 'trade',
+    formula: '总盈利金额 ÷ 总亏损金额',
+    what: '又称盈利因子：每亏掉 1 元，赚回了多少元，综合了胜率和盈亏比。<b>数值 &lt;1 表示已平仓的交易整体亏损</b>；只略高于 1 时，利润很容易被手续费和滑点吃掉。',
+    ref: '>1.3',
+    scale: scaleOf([0, 3], 'high', [
+      [1, '生死线'],
+      [1.3, '1.3'],
+    ]),
+  },
+  expectancy: {
+    chapter: 'trade',
+    formula: '(总盈利 − 总亏损) ÷ 总平仓笔数',
+    what: '<b>每平仓一笔，平均赚或亏多少元</b>。它要明显高于一开一平的手续费，交易才有利可图。金额随仓位大小变化，不宜在本金不同的账户之间比较。',
+    ref: '>0',
+    scale: scaleOf([-8000, 4000], 'high', [[0, '盈亏平衡']], 'k'),
+  },
+  maxSingleWin: {
+    chapter: 'trade',
+    formula: 'close_pnl 的正向极值',
+    what: '所选区间内<b>赚得最多的一笔平仓</b>。请与平仓盈亏对照：如果去掉这一笔就由盈转亏，说明成绩依赖个别行情，未必能够重复。',
+    ref: '-',
+  },
+  maxSingleLoss: {
+    chapter: 'trade',
+    formula: 'close_pnl 的负向极值',
+    what: '所选区间内<b>亏得最多的一笔平仓</b>，不含仍在持有的浮亏。如果它远超策略设定的止损金额，请检查止损是否生效，或是否遇到了跳空行情。',
+    ref: '-',
+  },
+  grossProfit: {
+    chapter: 'trade',
+    formula: 'Σ max(close_pnl, 0)',
+    what: '所选区间内所有赚钱的平仓加在一起的金额，尚未减去亏损的交易。它减去平仓亏损，才是平仓盈亏。',
+    ref: '—',
+  },
+  grossLoss: {
+    chapter: 'trade',
+    formula: 'Σ max(-close_pnl, 0)',
+    what: '所选区间内所有亏钱的平仓加在一起的金额，不含未平仓的浮亏。平仓盈利除以它，就是盈利因子（Profit Factor）。',
+    ref: '—',
+  },
+  closePnlTotal: {
+    chapter: 'trade',
+    formula: 'Σ close_pnl = 总盈利 − 总亏损',
+    what: '所选区间内已经落袋的盈亏，等于平仓盈利减去平仓亏损。它不含未平仓的浮动盈亏，手续费也另行统计，所以与账户的累计收益不同。',
+    ref: '>0',
+  },
+  holdTime: {
+    chapter: 'trade',
+    formula: '开仓到平仓的平均分钟数',
+    what: '一笔仓位从开仓到平仓平均持有多久。<b>长短本身没有好坏，关键是与策略设计相符</b>：趋势策略几分钟就平仓，或日内策略持仓过夜，都应检查信号和平仓条件。',
+    ref: '与策略设计一致',
+  },
+  holdDays: {
+    chapter: 'trade',
+    formula: '建仓到清仓的平均自然日数',
+    what: '一只股票从买入到全部卖出平均持有多少天，周末和节假日也计入。<b>它应与策略的调仓周期大致相符</b>；持有越短，换手越高，交易费用也越多。',
+    ref: '与策略设计一致',
+  },
+  rejectRate: {
+    chapter: 'exec',
+    formula: '柜台拒绝笔数 ÷ 总报单笔数，按原因下钻',
+    what: '发出的委托中有多大比例被柜台（交易系统）直接拒绝。<b>被拒的委托不会成交，实际持仓会因此偏离策略的本意</b>。常见原因是资金或持仓不足、价格或数量不合规，可在下单记录中逐笔查看。',
+    ref: '<5%',
+    scale: scaleOf([0, 0.8], 'low', [[0.05, '5%']]),
+  },
+  cancelRate: {
+    chapter: 'exec',
+    formula: '撤单笔数 ÷ 总报单笔数',
+    what: '发出的委托中有多大比例后来被撤销。<b>偏高通常说明报价离市价太远，或信号反复变化</b>，请结合成交率看。实盘中频繁撤单还可能产生额外费用或被交易所限制。',
+    ref: '<20%',
+    scale: scaleOf([0, 0.4], 'low', [[0.2, '20%']]),
+  },
+  fillRate: {
+    chapter: 'exec',
+    formula: '至少有成交量的委托数 ÷ 总委托数',
+    what: '<b>发出的委托中有多大比例得到了成交</b>，部分成交也算在内。偏低说明不少信号没有变成持仓，结果会与回测不同；原因可从拒单（废单）率和撤单率中找。',
+    ref: '—',
+    scale: scaleOf([0, 1], 'high', [[0.8, '80%']]),
+  },
+  costErosion: {
+    chapter: 'exec',
+    formula: '累计手续费 ÷ 毛利润',
+    what: '<b>赚到的钱有多大比例付给了手续费</b>：20% 表示每 100 元毛利润要付出 20 元。毛利润只合计赚钱的平仓、不减亏损，所以相对净利润的负担还要更重。偏高多因交易太频繁或单笔利润太薄，请结合日均换手和每笔期望值看。',
+    ref: '<10%',
+    scale: scaleOf([0, 0.6], 'low', [[0.1, '10%']]),
+  },
+  slippage: {
+    chapter: 'exec',
+    formula: '实际成交价与信号触发价之差，以最小变动价位计',
+    what: '<b>实际成交价比策略发出信号时的价格差了几跳</b>，一跳（tick）就是一个最小变动价位。它是手续费之外的隐性成本，交易越频繁影响越大，实盘中通常比仿真更高。',
+    ref: '<1 tick',
+  },
+  dailyTurnoverRatio: {
+    chapter: 'exec',
+    formula: '日均成交金额 ÷ 账户权益',
+    what: '<b>平均每天的成交金额是账户权益的几倍</b>，反映交易有多频繁。期货按合约的全部价值计算，所以通常比股票高。高低取决于策略类型，换手高时请留意费用侵蚀了多少利润。',
+    ref: '—',
+    scale: scaleOf([0, 30], 'mid', [[10, '10x']]),
+  },
+  turnover: {
+    chapter: 'exec',
+    formula: 'Σ 成交价 × 数量 × 合约乘数',
+    what: '所选区间内买入和卖出金额的总和，期货按合约的全部价值而非保证金计算。<b>它表示交易规模，不代表盈亏</b>；成交额越大，手续费一般也越多。',
+    ref: '—',
+  },
+  costSum: {
+    chapter: 'exec',
+    formula: '区间累计手续费',
+    what: '所选区间内支付的全部手续费。<b>无论交易赚亏，这笔钱都要付出</b>，并且已经从账户权益中扣除。负担是否过重，请看它占毛利润的比例，即手续费侵蚀率。',
+    ref: '—',
+  },
+} satisfies Record<string, MetricGlossaryEntry>

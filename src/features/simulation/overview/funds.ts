@@ -1,0 +1,21 @@
+import type { SimulationFunds } from '../api/records'
+import { toFiniteNumber } from '../format/numbers'
+
+const PRINCIPAL_KEYS = [
+  'deposit',
+  'startCapital',
+  'start_capital',
+  'init_balance',
+  'initBalance',
+  'initCash',
+  'init_cash',
+]
+
+export function accountEquity(funds: SimulationFunds): number | null {
+  return toFiniteNumber(funds.totalValue ?? funds.totalProfit)
+}
+
+/** What was paid in, where the funds tell it. Always above 0. */
+export function fundsPrincipal(funds: SimulationFunds): number | null {
+  return PRINCIPAL_KEYS.map(key => toFiniteNumber(funds[key]) ?? 0).find(amount => amount > 0) ?? null
+}

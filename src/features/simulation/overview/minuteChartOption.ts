@@ -1,0 +1,110 @@
+import type { ColorTheme } from '@/components/colors/themeTokens'
+import type { ChartOption } from '@/features/research/charts/chartOption'
+import { verticalGradient } from '@/features/research/charts/theme/colors'
+import { buildChartTooltip, tooltipLook, type ChartTooltipContent } from '../charts/chartTooltip'
+import { simulationChartPalette } from '../charts/palette'
+import { formatFixedNumber, formatPercent } from '../format/numbers'
+import { clockOf, type MinuteSeries } from './minuteSeries'
+
+const AreaColors = {
+  light: ['rgba(10,10,10,0.16)', 'rgba(10,10,10,0.01)'],
+  dark: ['rgba(244,244,245,0.22)', 'rgba(244,244,245,0.01)'],
+}
+
+const plusIfGain = (change: number) => (change > 0 ? '+' : '')
+const rateText = (equity: number, base: number) => plusIfGain(equity - base) + formatPercent((equity - base) / base)
+
+function tooltipContent([time, equity]: MinuteSeries[number], base: number): ChartTooltipContent {
+  const change = equity - base
+  return {
+    title: time.replace(/-/g, '/').replace('T', ' '),
+    rows: [
+      { label: '账户权益', text: `¥${formatFixedNumber(equity)}` },
+      { label: '盈亏金额', text: `${plusIfGain(change)}¥${formatFixedNumber(change)}`, change },
+      { label: '盈亏比例', text: rateText(equity, base), change },
+    ],
+  }
+}
+
+/** Gains are counted from the principal, or without one from the first point. */
+export function minuteEquityChartOption(
+  series: MinuteSeries,
+  principal: number | null,
+  theme: ColorTheme,
+): ChartOption {
+  const colors = simulationChartPalette(theme)
+  const equities = series.map(([, equity]) => equity)
+  const base = principal ?? equities[0]
+  const axisLabel = { color: colors.axisLabel, fontSize: 11 }
+  const [areaTop, areaBottom] = AreaColors[theme]
+  // From a hundred million on, the usual margin would cut the first digit off.
+  const left = Math.max(70, 7 * formatFixedNumber(Math.max(...equities), 0).length)
+
+  return {
+    animation: false,
+    backgroundColor: 'transparent',
+    grid: { left, right: 65, top: 24, bottom: 32 },
+    // With a start or an end here, every refresh would undo the user's zoom.
+    dataZoom: [
+      {
+        type: 'inside',
+        xAxisIndex: 0,
+        filterMode: 'filter',
+        zoomOnMouseWheel: true,
+        moveOnMouseMove: true,
+        moveOnMouseWheel: false,
+        preventDefaultMouseMove: true,
+      },
+    ],
+    tooltip: {
+      ...tooltipLook(colors, 12),
+      formatter: buildChartTooltip(index => (series[index] ? tooltipContent(series[index], base) : null), theme),
+    },
+    xAxis: {
+      type: 'category',
+      data: series.map(([time]) => clockOf(time)),
+      axisLine: { lineStyle: { color: colors.axisLine } },
+      axisTick: { show: false },
+      axisLabel: { ...axisLabel, hideOverlap: true, showMinLabel: true, showMaxLabel: true },
+    },
+    yAxis: [
+      {
+        type: 'value',
+        scale: true,
+        axisLabel: { ...axisLabel, formatter: (equity: number) => formatFixedNumber(equity, 0) },
+        splitLine: { lineStyle: { color: colors.splitLine } },
+      },
+      {
+        type: 'value',
+        scale: true,
+        alignTicks: true,
+        axisLabel: { ...axisLabel, formatter: (equity: number) => rateText(equity, base) },
+        splitLine: { show: false },
+      },
+    ],
+    series: [
+      {
+        id: 'equity',
+        type: 'line',
+        data: equities,
+        smooth: true,
+        showSymbol: equities.length === 1,
+        itemStyle: { color: colors.accent },
+        lineStyle: { width: 2, color: colors.accent },
+        areaStyle: { color: verticalGradient(areaTop, areaBottom) },
+      },
+      // Never seen: it gives the right axis the range of the left.
+      {
+        id: 'rate-axis',
+        type: 'line',
+        data: equities,
+        yAxisIndex: 1,
+        symbol: 'none',
+        silent: true,
+        animation: false,
+        lineStyle: { width: 0, opacity: 0 },
+        tooltip: { show: false },
+      },
+    ],
+  }
+}

@@ -1,0 +1,30 @@
+import { reactive } from 'vue'
+
+type Scroller = 'table' | 'bar'
+
+const TOLERANCE_PX = 0.5
+
+/** One horizontal position for a table and the bar under it. */
+export function useSharedScroll() {
+  /** What each was last told. The one being dragged is told nothing, which would break its momentum. */
+  const scrollLeft = reactive({ table: 0, bar: 0 })
+  const expectsEcho = { table: false, bar: false }
+  let offset = 0
+
+  function follow(source: Scroller, reported: number) {
+    const position = Math.max(0, reported)
+    const isNear = (other: number) => Math.abs(position - other) <= TOLERANCE_PX
+    // A scroller also reports the moves that it was told to make, by when the other may be further on.
+    const isEcho = expectsEcho[source] && isNear(scrollLeft[source])
+    expectsEcho[source] = false
+    if (isEcho || isNear(offset)) return
+
+    const other = source === 'table' ? 'bar' : 'table'
+    offset = position
+    // A scroll view ignores the value that it was given last, wherever it has been dragged since.
+    scrollLeft[other] = scrollLeft[other] === position ? position + 0.1 : position
+    expectsEcho[other] = true
+  }
+
+  return { scrollLeft, follow }
+}
