@@ -12,7 +12,7 @@ export interface Area {
 export function entryOf(node: Node) {
   const { path, type } = node
   const size = node.type === 'file' ? node.bytes.length : undefined
-  return { path, name: nameOf(path), type, size, read_only: isReadOnly(path) }
+  return { path, name: nameOf(path), type, size, read_only: isReadOnly(path), ...node.marks }
 }
 
 export function pathsField(body: unknown, maxCount = Infinity): string[] {

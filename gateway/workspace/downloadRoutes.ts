@@ -1,17 +1,13 @@
 import { randomBytes } from 'node:crypto'
-import { posix } from 'node:path'
 import { Bytes, Refusal } from '../core/routes'
 import { pathsField, type Area } from './area'
-import { nameOf, ROOT, type FileTree, type Node } from './fileTree'
+import { extensionOf, nameOf, ROOT, type FileTree, type Node } from './fileTree'
 import { zip, type ZipEntry } from './zip'
 
 const DocumentTypes = {
   pdf: 'application/pdf',
   docx: 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
 }
-const ImageTypes = new Map(Object.entries({ png: 'png', jpg: 'jpeg', jpeg: 'jpeg', gif: 'gif', webp: 'webp' }))
-
-const extensionOf = (path: string) => posix.extname(path).slice(1).toLowerCase()
 
 function downloadOf(files: FileTree, nodes: Node[]): { filename: string; bytes: Buffer } {
   const [first] = nodes
@@ -45,7 +41,8 @@ export function serveDownloads({ routes, filesOf }: Area): void {
   })
 }
 
-export function servePreviews({ routes, filesOf }: Area): void {
+/** The whole file, for the system's viewer. */
+export function serveDocuments({ routes, filesOf }: Area): void {
   for (const [kind, contentType] of Object.entries(DocumentTypes)) {
     routes.add('GET', `workspace/files/preview/${kind}`, ({ user, query }) => {
       const { path, bytes } = filesOf(user.id).existingFile(query.get('path') ?? ROOT)
@@ -53,12 +50,4 @@ export function servePreviews({ routes, filesOf }: Area): void {
       return new Bytes(contentType, bytes)
     })
   }
-
-  routes.add('GET', 'workspace/files/preview', ({ user, query }) => {
-    const { path, bytes, revision } = filesOf(user.id).existingFile(query.get('path') ?? ROOT)
-    const imageType = ImageTypes.get(extensionOf(path))
-    if (imageType)
-      return { type: 'image', data_url: `data:image/${imageType};base64,${bytes.toString('base64')}`, revision }
-    return { type: extensionOf(path) === 'pdf' ? 'pdf' : 'unsupported', revision }
-  })
 }

@@ -2,9 +2,13 @@ import { createHash } from 'node:crypto'
 import { posix } from 'node:path'
 import { Refusal } from '../core/routes'
 
+/** Laid over an entry in listings: the marks of an unfinished copy, or a type that cannot be opened. */
+export type Marks = Record<string, string | boolean>
+
 export interface Directory {
   type: 'directory'
   path: string
+  marks?: Marks
 }
 
 export interface File {
@@ -15,6 +19,7 @@ export interface File {
   etag: string
   /** New with every write. */
   revision: string
+  marks?: Marks
 }
 
 export type Node = Directory | File
@@ -27,8 +32,9 @@ const digestOf = (content: Buffer | string) => createHash('sha256').update(conte
 
 export const nameOf = (path: string) => posix.basename(path)
 export const parentOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf('/')))
+export const extensionOf = (path: string) => posix.extname(path).slice(1).toLowerCase()
 export const isReadOnly = (path: string) => READ_ONLY_PATH.test(path)
-const liesBelow = (path: string, directory: string) =>
+export const liesBelow = (path: string, directory: string) =>
   path !== ROOT && `/${path}`.startsWith(posix.join('/', directory, '/'))
 
 function directoriesFirst(a: Node, b: Node): number {
@@ -76,7 +82,7 @@ export class FileTree {
 
   /** Changes with the directory's own listing, not with what lies deeper. */
   listingRevision(directory: string): string {
-    return digestOf(JSON.stringify(this.list(directory).map(node => [node.type, node.path])))
+    return digestOf(JSON.stringify(this.list(directory).map(node => [node.type, node.path, node.marks])))
   }
 
   /** Makes the missing parents too. */
@@ -95,6 +101,22 @@ export class FileTree {
     const etag = digestOf(bytes)
     this.nodes.set(path, { type: 'file', path, bytes, etag, revision: `f${++this.writeCount}` })
     return etag
+  }
+
+  /** Changes with anything at or below the path; empty when there is nothing. */
+  fingerprint(path: string): string {
+    const top = this.find(path)
+    if (!top) return ''
+    return digestOf(JSON.stringify([top, ...this.walk(path)].map(node => [node.path, 'etag' in node && node.etag])))
+  }
+
+  /** With all that a directory holds. */
+  copy(source: string, target: string): void {
+    for (const node of [this.existing(source), ...this.walk(source)]) {
+      const path = target + node.path.slice(source.length)
+      if (node.type === 'file') this.write(path, node.bytes)
+      else this.makeDirectory(path)
+    }
   }
 
   /** A directory goes with all it holds. */

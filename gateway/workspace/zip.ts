@@ -1,3 +1,4 @@
+import { inflateRawSync } from 'node:zlib'
 import { crc32 } from '../core/crc32'
 
 /** A name that ends in "/" is a directory. */
@@ -43,4 +44,21 @@ export function zip(entries: ZipEntry[]): Buffer {
   const counts = numbers(2, 0, 0, entries.length, entries.length)
   const end = [numbers(4, 0x06054b50), counts, numbers(4, directory.length, offset), numbers(2, 0)]
   return Buffer.concat([...files, directory, ...end])
+}
+
+/** The files of an archive by name. Throws when it is none. */
+export function unzip(archive: Buffer): Map<string, Buffer> {
+  const end = archive.lastIndexOf(numbers(4, 0x06054b50))
+  const files = new Map<string, Buffer>()
+  let entry = archive.readUInt32LE(end + 16)
+  for (let left = archive.readUInt16LE(end + 10); left > 0; left--) {
+    const [nameLength, extraLength, commentLength] = [28, 30, 32].map(field => archive.readUInt16LE(entry + field))
+    const header = archive.readUInt32LE(entry + 42)
+    const start = header + 30 + archive.readUInt16LE(header + 26) + archive.readUInt16LE(header + 28)
+    const data = archive.subarray(start, start + archive.readUInt32LE(entry + 20))
+    const name = archive.toString('utf8', entry + 46, entry + 46 + nameLength)
+    files.set(name, archive.readUInt16LE(entry + 10) === STORED ? data : inflateRawSync(data))
+    entry += 46 + nameLength + extraLength + commentLength
+  }
+  return files
 }

@@ -1,7 +1,7 @@
 /** The smallest PDF and DOCX that viewers open. The first line is the title; no line is escaped or wrapped. */
 import { zip } from '../zip'
 
-const OPEN_XML = 'http://schemas.openxmlformats.org'
+export const OPEN_XML = 'http://schemas.openxmlformats.org'
 
 export function samplePdf(lines: string[]): Buffer {
   const text = lines.map((line, index) => {

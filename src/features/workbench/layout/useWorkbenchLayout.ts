@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, watch, type ComputedRef } from 'vue'
 import { readStorage, writeStorage } from '@/platform/storage'
+import { WORKBENCH_LAYOUT_PREFIX } from '@/stores/userStorage'
 import { layoutRecordFrom } from './layoutRecord'
 import {
   clampNavigatorWidth,
@@ -11,7 +12,6 @@ import {
 
 export type { WorkbenchPaneId }
 
-const STORAGE_PREFIX = 'mirt.workbench.layout:'
 const SAVE_DELAY_MS = 150
 
 export interface WorkbenchLayout {
@@ -41,7 +41,8 @@ export function useWorkbenchLayout(
 
   function save() {
     clearTimeout(saveTimer)
-    if (!storageKey) return
+    // Signing out empties the scope and removes the records: a last save would bring one back.
+    if (!storageKey || !scope()) return
     writeStorage(storageKey, {
       width: record.width,
       weights: { ...record.weights },
@@ -56,7 +57,7 @@ export function useWorkbenchLayout(
 
   function enterScope(name: string) {
     save()
-    storageKey = name && STORAGE_PREFIX + name
+    storageKey = name && WORKBENCH_LAYOUT_PREFIX + name
     const loaded = layoutRecordFrom(storageKey ? readStorage(storageKey) : null)
     record.width = loaded.width
     record.weights = loaded.weights

@@ -37,11 +37,6 @@ export function tabStatus(tab: WorkspaceTab): string {
   return [tab.dirty && '未保存', tab.readOnly && '只读'].filter(Boolean).join(' · ')
 }
 
-export function tabIconName(tab: WorkspaceTab): string {
-  if (tab.kind === 'factor') return 'factors'
-  return tab.kind === 'strategy' ? 'strategies' : 'file-text'
-}
-
 export function isMenuKey({ key, shiftKey }: { key: string; shiftKey: boolean }): boolean {
   return key === 'ContextMenu' || key === 'Apps' || (key === 'F10' && shiftKey)
 }

@@ -1,0 +1,26 @@
+import { openNative } from '@test/harness/native'
+import { expect, it } from 'vitest'
+
+const MAIN = 'pages-sub/next/index'
+
+it('opens a file beside the chat, saves an edit, and closes its menu on Back', async () => {
+  const app = await openNative({ route: `${MAIN}?session_id=session-2`, signedIn: true })
+  const view = await app.waitForRoute(MAIN)
+  const disk = app.gateway.workspace.filesOf(1001)
+  const panel = view.getByLabel('通用工作台')
+
+  await view.getByRole('button', { name: '打开工作区' }).tap()
+  await panel.getByRole('tablist').first().waitFor()
+  await app.pressBack()
+  await panel.getByText('研究', { exact: true }).tap()
+  await panel.getByLabel('文件操作 草稿').tap()
+  await view.getByRole('menu').waitFor()
+  await app.pressBack()
+  await view.getByRole('menu').waitFor({ state: 'detached' })
+
+  await panel.getByText('params.json').tap()
+  await panel.locator('.file-text .code-row__code').first().tap()
+  await panel.locator('textarea:focus').waitFor()
+  await app.page.keyboard.type('"top": 5,')
+  await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('"top": 5,')
+})
