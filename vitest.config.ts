@@ -33,6 +33,7 @@ export default defineConfig({
       VITE_GATEWAY_ORIGIN: 'http://mirt.localhost',
       VITE_AUTH_ORIGIN: 'http://mirt.localhost',
       VITE_WS_URL: 'ws://mirt.localhost/velmoApi/mirt/api/mobile/ws',
+      VITE_MARKET_WS_URL: 'ws://mirt.localhost/ws-native',
       VITE_APP_UPDATE_URL: 'http://mirt.localhost/velmoApi/mirt/api/app/updates/android',
       VITE_TIMEOUT: '15000',
     },

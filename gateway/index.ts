@@ -5,15 +5,22 @@ import type { AddressInfo } from 'node:net'
 import { createAccounts } from './accounts/accounts'
 import { serveAccountService } from './accounts/accountService'
 import { createAppUpdate } from './appUpdate'
+import { createBilling } from './billing'
 import { createConversation } from './conversation'
 import { createFaults, matches, type LoggedRequest, type Match } from './core/faults'
 import { createRouter } from './core/router'
 import { serveApi } from './core/serveApi'
 import { serveWeb } from './core/serveWeb'
+import { createMarket } from './market'
 import { createNotifications } from './notifications'
+import { serveInstruments } from './prices/instrumentRoutes'
 import { createRealtime } from './realtime'
 import { createResearch } from './research'
+import { createSandbox } from './sandbox'
+import { createSchedules } from './schedules'
 import { createSettings } from './settings'
+import { createSimulation } from './simulation'
+import { createWorkspace } from './workspace'
 
 export interface GatewayOptions {
   /** By default any free one. */
@@ -46,9 +53,18 @@ export async function startGateway({ port = 0, webRoot, agentPaceMs = 0, sampleD
   serveAccountService(routes, accounts)
   const realtime = createRealtime({ routes, server, accounts })
   const settings = createSettings({ routes })
-  const research = createResearch({ routes, realtime })
-  const conversation = createConversation({ routes, realtime, research, agentPaceMs, sampleData })
-  const notifications = createNotifications({ routes, sampleData })
+  const research = createResearch({ routes, realtime, agentPaceMs, sampleData })
+  const workspace = createWorkspace({ routes, research })
+  const conversation = createConversation({ routes, realtime, research, workspace, agentPaceMs, sampleData })
+  const notifications = createNotifications({ routes })
+  const billing = createBilling({ routes, conversation, notifications, sampleData })
+  research.onBill(billing.charge)
+  serveInstruments(routes)
+  const market = createMarket({ routes, server })
+  const schedules = createSchedules({ routes, conversation, sampleData })
+  const simulation = createSimulation({ routes, research, sampleData })
+  // After the sample conversations, whose runs lie in the past.
+  const sandbox = createSandbox({ routes, conversation, workspace })
   const appUpdate = createAppUpdate({ routes })
 
   await once(server.listen(port, '127.0.0.1'), 'listening')
@@ -61,8 +77,14 @@ export async function startGateway({ port = 0, webRoot, agentPaceMs = 0, sampleD
     realtime,
     settings,
     research,
+    workspace,
     conversation,
     notifications,
+    billing,
+    market,
+    schedules,
+    simulation,
+    sandbox,
     appUpdate,
     faults,
     /** Every call to the services so far, in order of arrival. */
@@ -70,7 +92,10 @@ export async function startGateway({ port = 0, webRoot, agentPaceMs = 0, sampleD
     requests: (match: Match) => log.filter(request => matches(match, request)),
 
     async close(): Promise<void> {
+      market.close()
+      schedules.close()
       conversation.close()
+      research.close()
       realtime.close()
       const closed = new Promise(resolve => server.close(resolve))
       server.closeAllConnections()

@@ -19,5 +19,6 @@ console.log(`
   Password   ${SAMPLE_PASSWORD}
   SMS code   ${SMS_CODE}
 
+  The agent is scripted, and all prices and results are made up. Send "演示" to watch a whole run.
   Everything is kept in memory only. Ctrl+C stops the gateway.
 `)

@@ -21,6 +21,7 @@ export class Agent {
   readonly pacer: Pacer
   /** Scripts that the next runs play in place of their own. */
   readonly nextScripts: Script[] = []
+  readonly startListeners: ((userId: number, runId: string) => void)[] = []
   readonly endListeners: ((userId: number, run: RunRecord) => void)[] = []
   private readonly live = new Map<Session, Playback>()
   private readonly endHolds = new Set<symbol>()
@@ -189,6 +190,7 @@ export class Agent {
     this.live.set(session, playback)
     session.activeRun = run
     session.updatedAt = at
+    for (const listener of this.startListeners) listener(session.userId, run.id)
     this.send(playback, { type: 'stage', stage: { code: 'queued' } }, at)
     pushSnapshot(session)
     this.pacer.update()

@@ -46,6 +46,8 @@ export interface ConversationControls {
   holdBeforeEnd(): () => void
   /** Resolves when no run can go on by itself: all have ended, wait for an answer, or are paused or held. */
   whenIdle(): Promise<void>
+  /** For the other areas: hears of every run that starts from now on. */
+  onRunStart(listener: (userId: number, runId: string) => void): void
   /** For the other areas: hears of every run that ends from now on. */
   onRunEnd(listener: (userId: number, run: RunRecord) => void): void
 

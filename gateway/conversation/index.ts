@@ -73,6 +73,7 @@ function createControls(area: Area): ConversationControls {
     },
     holdBeforeEnd: () => agent.holdBeforeEnd(),
     whenIdle: () => agent.pacer.whenIdle(),
+    onRunStart: listener => void agent.startListeners.push(listener),
     onRunEnd: listener => void agent.endListeners.push(listener),
 
     scriptNextRun(script) {

@@ -27,6 +27,8 @@ export class Refusal extends Error {
     readonly status: number,
     readonly code: string,
     message = code,
+    /** With it, the body is `{ detail: { code, message, …these } }`. */
+    readonly detail?: Record<string, unknown>,
   ) {
     super(message)
   }

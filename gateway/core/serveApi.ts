@@ -21,7 +21,7 @@ export function serveApi(router: Router, faults: Faults, log: LoggedRequest[]) {
     try {
       return reply(200, await router.answer(method, path, { query, headers, body }))
     } catch (error) {
-      if (error instanceof Refusal) return reply(error.status, { code: error.code, message: error.message })
+      if (error instanceof Refusal) return reply(error.status, refusalBody(error))
       console.error(`${method} ${path} failed`, error)
       return reply(500, { code: 'internal_error', message: 'Internal error' })
     }
@@ -53,6 +53,10 @@ export function serveApi(router: Router, faults: Faults, log: LoggedRequest[]) {
     if (fault?.kind === 'lose-reply') cutOff(response, outcome)
     else send(response, outcome)
   }
+}
+
+function refusalBody({ code, message, detail }: Refusal) {
+  return detail ? { detail: { code, message, ...detail } } : { code, message }
 }
 
 /** What is not JSON stays bytes, which every handler that expects fields refuses. */

@@ -2,6 +2,7 @@ import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { API_PREFIX, type Routes } from '../core/routes'
+import { refuseUpgrade, serveUpgrades } from '../core/upgrades'
 import { Connection } from './connection'
 import { createDisturbances, type DisturbanceSwitches } from './disturbances'
 import { createTickets } from './tickets'
@@ -42,11 +43,6 @@ function offeredProtocols(request: IncomingMessage): string[] {
   return (request.headers['sec-websocket-protocol'] ?? '').split(',').map(name => name.trim())
 }
 
-function refuseUpgrade(stream: Duplex, status: string): void {
-  stream.on('error', () => stream.destroy())
-  stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`, () => stream.destroy())
-}
-
 /** The realtime endpoint: tickets, the socket, and the channels that the areas serve over it. */
 export function createRealtime({ routes, server, accounts }: RealtimeSetup): Realtime {
   const tickets = createTickets()
@@ -68,11 +64,6 @@ export function createRealtime({ routes, server, accounts }: RealtimeSetup): Rea
   }
 
   function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
-    if (request.url !== SOCKET_PATH) {
-      const mayBeAnothersPath = server.listenerCount('upgrade') > 1
-      if (!mayBeAnothersPath) refuseUpgrade(stream, '404 Not Found')
-      return
-    }
     const protocols = offeredProtocols(request)
     if (!protocols.includes(PROTOCOL)) return refuseUpgrade(stream, '400 Bad Request')
 
@@ -89,7 +80,7 @@ export function createRealtime({ routes, server, accounts }: RealtimeSetup): Rea
   routes.add('POST', 'mobile/realtime-ticket', ({ headers }) => ({
     ticket: tickets.issue(headers.authorization ?? ''),
   }))
-  server.on('upgrade', upgrade)
+  const stopServing = serveUpgrades(server, SOCKET_PATH, upgrade)
 
   return {
     ...disturbances.switches,
@@ -111,7 +102,7 @@ export function createRealtime({ routes, server, accounts }: RealtimeSetup): Rea
       for (const connection of connections) connection.send(frame)
     },
     close() {
-      server.off('upgrade', upgrade)
+      stopServing()
       cutAll()
       sockets.close()
     },

@@ -7,6 +7,8 @@ export interface AppConfig {
   readonly wsUrl: string
   readonly marketWsUrl: string
   readonly appUpdateUrl: string
+  /** Where the gateway's origin serves the public pages of shared runs. */
+  readonly shareBasePath: string
   /** Milliseconds a call may take unless it names its own time-out. */
   readonly timeout: number
   readonly locale: string
@@ -30,6 +32,7 @@ export function makeAppConfig(settings: BuildSettings): AppConfig {
     wsUrl: withoutTrailingSlash(settings.wsUrl),
     marketWsUrl: withoutTrailingSlash(settings.marketWsUrl),
     appUpdateUrl: withoutTrailingSlash(settings.appUpdateUrl),
+    shareBasePath: settings.shareBasePath || '/mirt/',
     timeout: Number.isFinite(timeout) && timeout > 0 ? timeout : DEFAULT_TIMEOUT_MS,
     locale: settings.locale || 'zh-CN',
   }
@@ -44,6 +47,7 @@ export const AppConfig: AppConfig = makeAppConfig({
   wsUrl: import.meta.env.VITE_WS_URL,
   marketWsUrl: import.meta.env.VITE_MARKET_WS_URL,
   appUpdateUrl: import.meta.env.VITE_APP_UPDATE_URL,
+  shareBasePath: import.meta.env.VITE_SHARE_BASE_PATH,
   timeout: import.meta.env.VITE_TIMEOUT,
   locale: import.meta.env.VITE_LOCALE,
 })

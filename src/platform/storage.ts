@@ -58,3 +58,8 @@ export function writeStorage(key: string, value: unknown): boolean {
 export function removeStorage(key: string): void {
   attempt(() => (hasRawStorage('remove') ? removeRawStorage(key) : localStorage.removeItem(key)))
 }
+
+/** None when they cannot be listed. */
+export function storageKeys(): string[] {
+  return attempt(() => (hasRawStorage('read') ? uni.getStorageInfoSync().keys : Object.keys(localStorage))) ?? []
+}

@@ -8,6 +8,7 @@ export type SectionVisit = ReturnType<typeof useSectionVisit>
 /**
  * For a section that reads everything anew each time the user comes to it. A visit ends when the section goes out of
  * sight or the account changes, and with it ends the interest in every answer that is still on its way.
+ * `isInSight` must be false until the section is mounted, as `usePageVisible` is: the first visit starts with that change.
  */
 export function useSectionVisit(isInSight: () => boolean) {
   const auth = useAuthStore()

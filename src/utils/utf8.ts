@@ -80,3 +80,15 @@ export function decodeUtf8(bytes: Uint8Array): string | null {
   }
   return text + String.fromCodePoint(...batch)
 }
+
+/** As `decodeUtf8`, but a byte that belongs to no well-formed character becomes U+FFFD. */
+export function decodeUtf8Loosely(bytes: Uint8Array): string {
+  let text = ''
+  for (let index = 0; index < bytes.length;) {
+    const length = 1 + (continuationCountAfter(bytes[index]) ?? 0)
+    const character = decodeUtf8(bytes.subarray(index, index + length))
+    text += character ?? String.fromCodePoint(REPLACEMENT_CHARACTER)
+    index += character === null ? 1 : length
+  }
+  return text
+}

@@ -7,8 +7,17 @@ export function isRecord(value: unknown): value is UnknownRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
+export function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value)
+}
+
 export function isNonBlankText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== ''
+}
+
+/** A whole number from 0 up, small enough to be exact. */
+export function isCount(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) >= 0
 }
 
 export function textOf(value: unknown): string | undefined {

@@ -26,6 +26,6 @@ it('previews and saves a task, shows the activity up to today, and signs out', a
   await view.getByText('退出后将清除本机当前登录凭证').waitFor()
   await view.getByRole('button', { name: '退出登录' }).last().tap()
   await app.waitForRoute('pages-sub/login/account')
-  const kept = Object.keys(await app.storage()).filter(key => /^mirt\.(?!ui\.|workbench\.layout)/.test(key))
+  const kept = Object.keys(await app.storage()).filter(key => /^mirt\.(?!ui\.)/.test(key))
   expect(kept).toEqual([])
 })

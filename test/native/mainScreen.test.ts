@@ -9,11 +9,11 @@ async function openOnConversation(options: NativeOptions = {}) {
   const press = (name: string | RegExp) => view.getByRole('button', { name, exact: true }).click()
   const heading = (name: string) => view.getByRole('heading', { name, exact: true })
 
-  await heading('对话工作台').waitFor()
+  await view.getByLabel('消息内容').waitFor()
   if (!options.viewport) await press('打开导航')
   await view.getByText('行业ETF动量轮动').click()
   await press('打开工作区')
-  await heading('策略库').waitFor()
+  await view.getByRole('tablist', { name: '研究视图' }).waitFor()
   return { ...app, view, press, heading, workbench: view.getByLabel('通用工作台') }
 }
 
@@ -23,15 +23,15 @@ it('backs out of everything with the back key before it offers to leave', async 
   expect(gateway.requests('GET sessions')).toHaveLength(1)
 
   await pressBack()
-  await workbench.getByRole('button', { name: '工作目录' }).waitFor()
+  await workbench.getByText('工作目录', { exact: true }).waitFor()
   await pressBack()
   await workbench.waitFor({ state: 'hidden' })
 
   await press('打开导航')
   await press(/^通知中心/)
-  await heading('账单通知').waitFor()
+  await heading('通知中心').waitFor()
   await pressBack()
-  await heading('对话工作台').waitFor()
+  await view.getByLabel('消息内容').waitFor()
 
   await press('打开导航')
   await view.getByRole('dialog', { name: '研究工作台导航' }).waitFor()
@@ -49,6 +49,6 @@ it('keeps a tabbed workbench beside the chat on a tablet, and folds the sidebar 
   expect(await workbench.boundingBox()).toMatchObject({ x: 456, width: 352 })
 
   await press('行情')
-  await heading('行情').waitFor()
+  await heading('Mirt 行情').waitFor()
   await view.getByRole('button', { name: '展开侧栏' }).waitFor()
 })

@@ -70,6 +70,7 @@ function createFakePlatform() {
     getStorageSync: vi.fn((key: string) => copy(storage.get(key) ?? '')),
     setStorageSync: vi.fn((key: string, value: unknown) => void storage.set(key, copy(value))),
     removeStorageSync: vi.fn((key: string) => void storage.delete(key)),
+    getStorageInfoSync: vi.fn(() => ({ keys: [...storage.keys()] })),
     request: vi.fn(network.request),
     connectSocket: vi.fn(network.connectSocket),
 

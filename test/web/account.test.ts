@@ -78,7 +78,11 @@ it("marks notifications, and the footer's count follows", async () => {
 })
 
 it('signs out offline, and keeps only how the app looks', async () => {
-  const { page, gateway, button, waitForRoute } = await openProfile({ viewport: 'desktop' })
+  const othersLayout = 'mirt.workbench.layout:999:new'
+  const { page, gateway, button, waitForRoute } = await openProfile({
+    viewport: 'desktop',
+    storage: { [othersLayout]: { width: 300 } },
+  })
   await button('主题：暗黑').click()
   await button('字号：大').click()
   await page.locator('.workspace[data-theme="dark"][data-font-size="lg"]').waitFor()
@@ -86,6 +90,11 @@ it('signs out offline, and keeps only how the app looks', async () => {
   await page.getByRole('textbox', { name: '消息内容', exact: true }).fill('尚未发出的问题')
   const stored = () => page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))
   await expect.poll(stored).toContain('尚未发出的问题')
+  await page.evaluate(() => {
+    const recordKey = Object.keys(localStorage).find(key => key.startsWith('mirt.next.workspace'))!
+    localStorage.setItem(`${recordKey}:factor-detail.left-width`, '400')
+    localStorage.setItem(`mirt.workbench.layout:${recordKey.split(':').pop()}:earlier-session`, '{}')
+  })
   await button('个人中心').click()
   await expect.poll(() => gateway.requests('GET billing/entries').length).toBe(2)
 
@@ -94,8 +103,7 @@ it('signs out offline, and keeps only how the app looks', async () => {
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: '退出登录' }).click()
   await waitForRoute('pages-sub/login/account')
 
-  // The sizes of the workbench's panes wait for the user's next sign-in.
-  const keys = (await stored()).match(/"mirt\.(?!workbench\.layout)[^"]*"/g)
-  expect(keys?.sort()).toEqual(['"mirt.ui.font-size"', '"mirt.ui.theme"'])
+  const keys = (await stored()).match(/"mirt\.[^"]*"/g)
+  expect(keys?.sort()).toEqual(['"mirt.ui.font-size"', '"mirt.ui.theme"', `"${othersLayout}"`])
   expect(gateway.requests('GET billing/entries')).toHaveLength(2)
 })

@@ -124,7 +124,7 @@ it('queues, takes back and steers messages during a run, and stops it', async ()
 })
 
 it('starts from an example and holds the field while the agent waits for an answer', async () => {
-  const { page, gateway, field, button, sent } = await openChat()
+  const { page, gateway, field, button, sent, hasFocus } = await openChat()
   await button('展开定时任务示例说明').click()
   await button('使用此示例').click()
   await expect.poll(sent).toEqual(['start 每个交易日 8:30 给我一份盘前简报'])
@@ -139,7 +139,7 @@ it('starts from an example and holds the field while the agent waits for an answ
   await page.getByRole('checkbox').first().click()
   await button(/^提交/).click()
   await page.getByText('集中在家电和医药').waitFor()
-  await expect.poll(() => field.isEnabled()).toBe(true)
+  await expect.poll(hasFocus).toBe(true)
 })
 
 it('saves the model, the thinking level and the threshold, and warns of an image that the model cannot read', async () => {
@@ -167,6 +167,40 @@ it('saves the model, the thinking level and the threshold, and warns of an image
   await expect.poll(() => slider.inputValue()).toBe('50')
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
+})
+
+it('keeps the keyboard on a setting while it is saved', async () => {
+  const { page, gateway, button } = await openChat()
+  const focused = (role: 'radio' | 'slider') => page.getByRole(role, { disabled: false }).and(page.locator(':focus'))
+  await button('选择模型与思考强度').click()
+  await page.getByRole('radio', { name: '选择模型 GLM Test' }).press('Enter')
+  await expect.poll(() => gateway.settings.configOf(1001).model_id).toBe('glm-test')
+  await focused('radio').waitFor()
+  await page.keyboard.press('Escape')
+
+  await button('上下文与压缩设置').click()
+  await page.getByRole('slider', { name: '自动压缩阈值' }).focus()
+  for (const percent of [79, 78]) {
+    await page.keyboard.press('ArrowLeft')
+    await expect.poll(() => gateway.settings.configOf(1001).compaction?.threshold_percent).toBe(percent)
+    await focused('slider').waitFor()
+  }
+})
+
+it('keeps the stop button in a low window that is full of queue, notices and text', async () => {
+  const { page, gateway, field, button } = await openChat({ viewport: { width: 390, height: 480 } })
+  gateway.conversation.holdBeforeEnd()
+  for (const text of ['你好', '然后呢', '还有呢']) {
+    await field.fill(text)
+    await button('发送').click()
+    await expect.poll(() => field.inputValue()).toBe('')
+  }
+  gateway.faults.refuseConnection('POST sessions/:id/messages')
+  await field.fill('很长\n'.repeat(12))
+  await button('发送').click()
+  await page.getByText('消息发送结果待确认').waitFor()
+  const { y, height } = (await button('停止').boundingBox())!
+  expect(y + height).toBeLessThanOrEqual(480)
 })
 
 it('renders the same few components for a keystroke beside 500 turns as beside one', async () => {

@@ -94,3 +94,14 @@ it('edits, pauses and deletes a task on a phone, and retries a delivery', async 
   await page.getByText('投递重试已提交').waitFor()
   await page.getByText('重试投递').waitFor({ state: 'detached' })
 })
+
+it('brings the field that stops the save into sight on a small phone', async () => {
+  const { page, press, choose } = await openSchedules({ viewport: { width: 360, height: 600 } })
+  await press('编辑')
+  await choose('排程类型', '单次执行')
+  await press('保存修改')
+  const footerTop = (await page.locator('.modal__footer').boundingBox())!.y
+  const messageTop = async () => (await page.getByText('请选择开始日期。').boundingBox())!.y
+  await expect.poll(messageTop).toBeLessThan(footerTop - 40)
+  expect(await messageTop()).toBeGreaterThan(80)
+})

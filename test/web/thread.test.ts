@@ -56,6 +56,8 @@ it('shows a whole run with its questions, and its process afterwards', async () 
   const turn = thread.locator('.conversation-turn').last()
   await turn.getByText('月度市场统计概览').waitFor()
   await turn.getByText('PNG · ').waitFor()
+  // The harness would miss a site's icon: Playwright reports no request for "/favicon.ico".
+  expect(await turn.locator('img[src^="https:"], .next-website-link').count()).toBe(0)
   await page.reload()
   await turn.getByRole('button', { name: '查看图片' }).first().waitFor()
   expect(await turn.getByText('我先查一下最新的公开信息。').count()).toBe(0)
@@ -71,7 +73,7 @@ it('shows a whole run with its questions, and its process afterwards', async () 
     const closed = turn.getByRole('button', { name: toggles, expanded: false })
     while (await closed.count()) await closed.first().dispatchEvent('click')
   }
-  for (const text of ['沪深300', '失败 · ', '来源主机：data.example.com', '100%', '上下文已压缩']) {
+  for (const text of ['沪深300', '失败 · ', '来源主机：data.example', '100%', '上下文已压缩']) {
     await turn.locator('.action-group__blocks').getByText(text).first().waitFor()
   }
   expect(await accessibilityViolations(page, '.chat-thread')).toEqual([])
@@ -129,6 +131,28 @@ it.each(['phone', 'desktop'] as const)(
     expect(Math.abs((await topOf('第135段内容。')) - topBeforeEnd)).toBeLessThan(1)
   },
 )
+
+it('follows again after one jump to the end, also when the view has grown or is there already', async () => {
+  const { page, thread, button, wheel, distanceToEnd } = await openChat(
+    numbered(24, n => `问题${n}`),
+    {
+      viewport: { width: 1200, height: 500 },
+    },
+  )
+  const following = page.locator('.thread-scroller--following')
+  await expect.poll(distanceToEnd).toBe(0)
+  await button('加载更早轮次').dispatchEvent('click')
+  await thread.getByText('问题1', { exact: true }).waitFor()
+  await following.waitFor({ state: 'detached' })
+  await thread.press('End')
+  await following.waitFor()
+
+  await wheel(-100_000)
+  await page.getByRole('option', { name: '第 1 轮对话' }).and(page.locator('[aria-current]')).waitFor()
+  await page.setViewportSize({ width: 1200, height: 900 })
+  await wheel(1_000_000)
+  await following.waitFor()
+})
 
 it('tells of a lost connection, and neither that nor a reload loses or doubles text', async () => {
   const { page, gateway, agent, thread, button, send } = await openChat(['你好'])
@@ -188,7 +212,11 @@ it('rates, shows costs, retries, edits and forks', async () => {
   await expect.poll(() => agent.messages('session-1')).toEqual(['你好', '改过的问题'])
 
   await expect.poll(() => button('从此处创建分支').count()).toBe(2)
+  gateway.faults.answer('POST sessions/:id/operations', 503, { error: { code: 'busy', message: '分支服务繁忙' } })
   await button('从此处创建分支').first().click()
+  await button('重试操作').waitFor()
+  expect(await page.getByText('分支服务繁忙').count()).toBe(1)
+  await button('重试操作').click()
   await expect.poll(() => thread.locator('.conversation-turn').count()).toBe(1)
   expect(agent.effects().map(({ kind }) => kind)).toEqual(['send', 'retry', 'resend', 'fork'])
 })
@@ -238,6 +266,10 @@ it('loads earlier turns and process pages in place, and jumps by the navigator',
     await wheel(700)
     await expect.poll(() => marker.getAttribute('aria-current')).toBe(null)
   }
+  await marker.hover()
+  await button('跳转到第 12 轮对话').click({ delay: 300 })
+  await expect.poll(() => isAtTop('问题12')).toBe(true)
+
   await page.getByRole('listbox', { name: '会话历史导航' }).focus()
   for (const key of ['Home', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
   await expect.poll(() => isAtTop('问题2')).toBe(true)

@@ -26,6 +26,8 @@ it('attaches files byte for byte and once each, through lost replies, and sends 
   gateway.faults.loseReply('POST workspace/uploads')
   gateway.faults.loseReply(PUT)
   await field.fill('看看这些文件')
+  // Closed without a word, as older browsers do: the button must still work.
+  await Promise.all([page.waitForEvent('filechooser'), button('添加文件').click()])
   await pick('添加文件', files)
 
   await chip('空白.csv').waitFor()

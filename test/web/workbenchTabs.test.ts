@@ -29,11 +29,26 @@ async function openWithFiles(names: string[]) {
   return { page, strip, tab: (name: string) => strip.getByRole('tab', { name }) }
 }
 
+it('keeps the keyboard near when a tab or the workbench closes, and when it opens', async () => {
+  const { page, tab } = await openWithFiles(['a.py', 'b.md'])
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))
+  await page.getByRole('button', { name: '关闭 a.py' }).press('Enter')
+  await expect.poll(focused).toBe('b.md')
+
+  await tab('b.md').press('Tab')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('收起工作区')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('打开工作区')
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('收起工作区')
+})
+
 it('selects and closes tabs by mouse and keyboard', async () => {
   const { page, strip, tab } = await openWithFiles(['a.py', 'b.md', 'c.csv'])
-  const titles = () => strip.getByRole('tab').allTextContents()
+  const titles = () => strip.getByRole('tab').locator('.truncate').allTextContents()
   await tab('b.md').click()
-  expect(await strip.getByRole('tab', { selected: true }).textContent()).toBe('b.md')
+  expect(await strip.getByRole('tab', { selected: true }).getAttribute('aria-label')).toBe('b.md')
 
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menu', { name: '标签操作' }).waitFor()

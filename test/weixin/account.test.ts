@@ -40,4 +40,5 @@ it('shows the activity and a bill, and signs out', async () => {
   await app.waitForText('退出后将清除本机当前登录凭证')
   await app.tapText('退出登录')
   await app.waitForRoute('pages-sub/login/account')
+  expect([...app.storage.keys()].filter(key => /^mirt\.(?!ui\.)/.test(key))).toEqual([])
 })

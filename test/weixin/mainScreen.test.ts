@@ -15,9 +15,11 @@ async function openMain(route: string) {
 
   const shownTitles = () =>
     app
-      .findAll('.placeholder__title')
+      .findAll(
+        '.chat, .placeholder__title, .schedules .header__title, .simulation__title, .page__title, .rail__name, .library .header__title, .frame .header__title',
+      )
       .filter(isShown)
-      .map(title => title.textContent)
+      .map(title => (title.matches('.chat') ? '对话工作台' : title.textContent?.trim()))
   return {
     ...app,
     press: async (label: string) => app.tap(await app.findByAttribute('aria-label', label)),
@@ -28,28 +30,29 @@ async function openMain(route: string) {
 it('creates a section at its first visit and shows one at a time', async () => {
   const app = await openMain(MAIN)
   await app.shows('对话工作台')
-  expect(app.findAll('.placeholder')).toHaveLength(1)
+  expect(app.findAll('.workspace__stage')).toHaveLength(1)
 
   for (const name of ['因子库', '策略库', '仿真盘', '行情', '定时任务']) {
     await app.press('打开导航')
     await app.tap(app.findAll('.section-button').find(button => button.textContent?.trim() === name)!)
-    await app.shows(name)
+    await app.shows(name === '行情' ? 'Mirt 行情' : name)
   }
   await app.press('通知中心，3 条未读')
-  await app.shows('账单通知')
-  await app.tapText('返回')
+  await app.shows('通知中心')
+  await app.press('返回')
   await app.shows('定时任务')
 })
 
 it('follows a shared conversation with each request once, and opens and closes its workbench', async () => {
   const app = await openMain(SESSION_LINK)
   await app.press('打开工作区')
-  await app.shows('对话工作台', '策略库')
+  await app.shows('对话工作台', '行业ETF动量轮动')
   const calls = app.gateway.log.map(call => `${call.method} ${call.path}`).filter(call => !call.endsWith('/activity'))
   expect(calls).toEqual([...new Set(calls)])
 
   await app.tapText('momentum.py')
-  await app.shows('对话工作台', '文件')
+  await app.waitForText('momentum_rank')
+  await app.shows('对话工作台')
   await app.press('关闭工作区遮罩')
   await app.shows('对话工作台')
   expect(app.share()).toEqual({ title: 'Mirt 对话工作台', path: `/${SESSION_LINK}` })

@@ -2,10 +2,10 @@ import type { Plugin, Rollup } from 'vite'
 import { isSortable, sortIntoPackages, type Files } from './packageSorting'
 
 /**
- * Folders that stay in the main package although only one sub-package uses them. When the size check calls
- * "pages-sub/next" full, name some here, "stores/" and "common/" first.
+ * Folders that stay in the main package, with all that they need, although only "pages-sub/next" uses them: it could
+ * not hold everything. The main package delays the first start, so name no more than the size check demands.
  */
-const KEEP_IN_MAIN: string[] = []
+const KEEP_IN_MAIN = ['common/', 'features/research/charts/', 'features/research/export/', 'components/editor/']
 
 /**
  * Left alone, the framework puts all shared source into the mini-program's main package, which may hold 2 MB and

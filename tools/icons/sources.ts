@@ -9,7 +9,7 @@ export const IconNames = `
   delete pin search save filter sliders more code layers atom activity alert-triangle briefcase flask file-input
   folder file-text history line-chart chart-line list-checks play play-circle pause target trending-up zap copy
   thumbs-up thumbs-down check check-check share sparkles brain package wrench retry download expand shrink info
-  paper-plane velmora-workflow globe
+  paper-plane velmora-workflow globe minus
 `
   .trim()
   .split(/\s+/)

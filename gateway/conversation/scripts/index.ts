@@ -2,7 +2,7 @@
  * The agent's own scripts. The first row with a word that occurs in the message decides:
  *
  *   /compact (at the start)   only a compaction
- *   演示                      every kind of block in one run, and an answer with every kind of object
+ *   演示                      every kind of block in one run, and an answer with buttons, a picture and a link
  *   调优                      starts a tuning of the factor or strategy that the message refers to
  *   失败的研究任务            takes the `raise` out of the source that it refers to, and runs it again
  *   失败                      breaks off in mid-answer ("model_rate_limited"); a retry succeeds

@@ -26,8 +26,8 @@ export function* searchTheWeb(): Scene {
   const query = 'A股 行业资金流向 本月'
   yield tool('mirt_web_search', { kind: 'search', query }, { result: { output: '找到 8 条相关结果' } })
   const page = { title: '月度市场统计概览', content_chars: 5820 }
-  yield tool('mirt_web_fetch', { kind: 'fetch', host: 'data.example.com' }, { result: page })
-  yield tool('mirt_web_fetch', { kind: 'fetch', host: 'news.example.com' }, { result: { error: 'fetch_failed' } })
+  yield tool('mirt_web_fetch', { kind: 'fetch', host: 'data.example' }, { result: page })
+  yield tool('mirt_web_fetch', { kind: 'fetch', host: 'news.example' }, { result: { error: 'fetch_failed' } })
 }
 
 /** Returns what the user chose, in words. */

@@ -127,12 +127,13 @@ export const SkillText = `# 行业轮动
 
 type Results = Record<'factorId' | 'strategyId' | 'backtestId' | 'picturePath' | 'reportPath', string>
 
+/** Its link goes to a reserved name: a public one would become a chip, which fetches that site's icon. */
 export function reportWithResults({ factorId, strategyId, backtestId, picturePath, reportPath }: Results): string {
   const results = `### 五、本次产出
 
 - 因子 [20日反转因子](mirt://factor/${factorId})，策略 [行业ETF动量轮动](mirt://strategy/${strategyId}) 及其[回测](mirt://strategy-backtest/${backtestId})
 - 完整报告：[月度复盘.md](${encodeURI(reportPath)})
-- 资金流向数据见 [来源](https://data.example.com/monthly)
+- 资金流向数据见 [月度市场统计概览](https://data.example/monthly)
 
 ![策略净值](${encodeURI(picturePath)})
 

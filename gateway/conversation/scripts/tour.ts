@@ -1,4 +1,4 @@
-// One run with every kind of block and of object in an answer.
+// One run with every kind of block, and an answer that links to what it made.
 import { say, tool, writeFile, type ScriptContext } from '../script'
 import { ChartImage, chartBytes } from './chartImage'
 import { analyseFactor, backtestStrategy } from './researchScenes'

@@ -9,10 +9,10 @@ import { AppIcons } from './AppIcons'
 import { iconArtwork, iconColor } from './iconStyle'
 
 describe('the icon table', () => {
-  it('holds 101 well-formed pictures, of which seven pairs share a drawing', () => {
+  it('holds 102 well-formed pictures, of which seven pairs share a drawing', () => {
     const addresses = Object.values(AppIcons)
-    expect(addresses).toHaveLength(101)
-    expect(new Set(addresses).size).toBe(101 - 7 - 2) // in two of the pairs both names have a thin variant
+    expect(addresses).toHaveLength(102)
+    expect(new Set(addresses).size).toBe(102 - 7 - 2) // in two of the pairs both names have a thin variant
     for (const address of addresses) {
       const [kind, base64] = address.split(',')
       const svg = Buffer.from(base64, 'base64').toString()

@@ -128,4 +128,5 @@ export const IconDrawings: Readonly<Record<string, string>> = {
   'velmora-workflow': '<path d="M2.5 5l8.5 15 6.5-11.5"/><path d="M8.5 5l2.5 4.4"/><circle cx="19" cy="6" r="2.5"/>',
   globe:
     '<circle cx="12" cy="12" r="10"/><path d="M12 2a14.5 14.5 0 0 0 0 20 14.5 14.5 0 0 0 0-20"/><path d="M2 12h20"/>',
+  minus: '<path d="M5 12h14"/>',
 }

@@ -4,7 +4,7 @@ const isDrawn = (element: Element) => element.getClientRects().length > 0
 
 function hasFocusedControl(): boolean {
   const focused = document.activeElement
-  return focused !== null && focused !== document.body && isDrawn(focused)
+  return focused !== null && focused !== document.body && isDrawn(focused) && !focused.matches(':disabled')
 }
 
 export function keepFocus(): (...selectors: string[]) => Promise<void> {

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { shallowRef, watch, type Ref } from 'vue'
 import type { NextResearchHandle } from '@/features/research/contracts'
 import type {
   NextFilesHandle,
@@ -24,4 +24,10 @@ export function createPanels() {
       strategy: shallowRef<NextResearchHandle | null>(null),
     },
   }
+}
+
+/** On the web a panel's code comes with its first use, and its ref stays empty until then. */
+export function whenLoaded<Handle>(panel: Ref<Handle | null>, use: (handle: Handle) => void): void {
+  if (panel.value) use(panel.value)
+  else watch(panel, handle => handle && use(handle), { once: true })
 }

@@ -37,6 +37,23 @@ it.each([
   ])
 })
 
+it.each([
+  ['chat', ['f1']],
+  ['factors', []],
+])('asks a document that loads late only for what is still wanted (on "%s")', async (section, assetIds) => {
+  const { sections, panels, tabs } = await rig.open()
+  const opened: string[] = []
+  await tabs.openWorkbenchAsset('factor', { id: 'f1', title: '动量' })
+  await sections.navigateToPage(section)
+  panels.documents.factor.value = {
+    showLibrary: async () => true,
+    openParameters: async id => void opened.push(id),
+    closeHostedSymbol: ignore,
+  }
+  await nextTick()
+  expect(opened).toEqual(assetIds)
+})
+
 it('never has the drawer and the workbench open together on a phone', async () => {
   const { next, frame, workbench, toggleDrawer } = await rig.open(PHONE)
   workbench.openWorkbench()

@@ -41,7 +41,7 @@ export function createShell(link: WorkspaceLink) {
   const startUp = useStartUp({ next, ownerId, link })
 
   const workbench = useWorkbench({ next, frame, mountedSections, link })
-  const sizes = useWorkbenchSizes({ ownerId, frame, workbench })
+  const sizes = useWorkbenchSizes({ next, frame, workbench })
   const tabs = useTabActions({ next, panels, workbench })
   followStore({ next, frame, workbench })
 

@@ -1,7 +1,14 @@
 /** The reads of the schedules, checked and filled in, so that the screen can count on texts and lists. */
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { listIn, recordOf } from '@/services/api/listReply'
-import type { OccurrencePage, Schedule, ScheduleOccurrence, SchedulePayload } from '@/services/api/records/schedules'
+import { listIn, malformed, recordOf } from '@/services/api/listReply'
+import type {
+  OccurrenceDelivery,
+  OccurrencePage,
+  Schedule,
+  ScheduleOccurrence,
+  SchedulePayload,
+  ScheduleRunResult,
+} from '@/services/api/records/schedules'
 import { filledText, isNonBlankText, recordsIn, textOf } from '@/utils/values'
 import { DEFAULT_ZONE } from './zonedTime/wallClock'
 
@@ -23,9 +30,22 @@ function readSchedule(record: Schedule): Schedule {
   }
 }
 
+function readDelivery(record: OccurrenceDelivery): OccurrenceDelivery {
+  return { ...record, execution_error: textOf(record.execution_error), error: textOf(record.error) }
+}
+
 function readOccurrence(record: ScheduleOccurrence): ScheduleOccurrence {
-  const schedule_id = String(record.schedule_id ?? '')
-  return { ...record, id: String(record.id), schedule_id, deliveries: recordsIn(record.deliveries) }
+  return {
+    ...record,
+    id: String(record.id),
+    schedule_id: String(record.schedule_id ?? ''),
+    title: textOf(record.title),
+    error: textOf(record.error),
+    reason: textOf(record.reason),
+    skip_reason: textOf(record.skip_reason),
+    run: { status: textOf(record.run?.status), error: textOf(record.run?.error) },
+    deliveries: recordsIn(record.deliveries).map(readDelivery),
+  }
 }
 
 export async function fetchSchedules(): Promise<Schedule[]> {
@@ -49,5 +69,11 @@ export async function fetchPreviewTimes(payload: SchedulePayload): Promise<strin
 /** Pauses or enables the task and answers what it has become. */
 export async function sendToggle(task: Schedule): Promise<Schedule> {
   const reply = await GatewayApi.schedules.enable(task.id, !task.enabled, task.version)
-  return readSchedule({ ...task, ...recordOf(reply) })
+  if (!hasId(recordOf(reply))) throw malformed()
+  return readSchedule(reply)
+}
+
+export async function sendRun(taskId: string, requestId: string): Promise<ScheduleRunResult> {
+  const { status, error, reason } = recordOf(await GatewayApi.schedules.run(taskId, requestId))
+  return { status, error: textOf(error), reason: textOf(reason) }
 }

@@ -139,6 +139,17 @@ it('keeps the tasks through a reply of the wrong form and a failure of the chann
   expect([changes.error, list.tasks.length]).toEqual(['服务返回的数据格式有误，请稍后重试', 4])
 })
 
+it('takes a reply that is no task for a failed pause, and shows no error that is no text', async () => {
+  const { actions, list, changes } = await openScreen()
+  gateway.faults.answer('PATCH schedules/:id', 200, {})
+  await actions.toggle(list.tasks[0])
+  expect(changes.error).toBe('服务返回的数据格式有误，请稍后重试')
+
+  gateway.faults.answer(RUN, 200, { status: 'failed', error: { code: 7 } })
+  await actions.runNow(list.tasks[0])
+  expect(changes.error).toBe('执行失败，请检查任务状态')
+})
+
 it('forgets everything and asks for nothing once the user is cleared', async () => {
   const { editor, list, next } = await openNewTask()
   next.clearUserState()

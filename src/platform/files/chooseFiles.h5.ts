@@ -1,5 +1,7 @@
 import { pickCancelled, type PickedFile } from './pickedFile'
 
+let waitingInput: HTMLInputElement | undefined
+
 /** A browser knows only "one" and "several": the caller checks how many were picked. */
 export function chooseFiles(count: number): Promise<PickedFile[]> {
   // Too long after the user's press the browser ignores the click below, and no event would ever end the wait.
@@ -8,6 +10,7 @@ export function chooseFiles(count: number): Promise<PickedFile[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', multiple: count > 1, hidden: true })
   // Safari sends no events to an input that is not in the document.
   document.body.append(input)
+  waitingInput = input
 
   return new Promise<PickedFile[]>((resolve, reject) => {
     input.addEventListener('cancel', () => reject(pickCancelled()))
@@ -17,5 +20,12 @@ export function chooseFiles(count: number): Promise<PickedFile[]> {
       else reject(pickCancelled())
     })
     input.click()
-  }).finally(() => input.remove())
+  }).finally(() => {
+    input.remove()
+    if (waitingInput === input) waitingInput = undefined
+  })
+}
+
+export function reopenFileChooser(): void {
+  waitingInput?.click()
 }

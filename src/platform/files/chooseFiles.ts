@@ -31,3 +31,6 @@ async function pickNativeDocuments(count: number): Promise<PickedFile[]> {
 export function chooseFiles(count: number): Promise<PickedFile[]> {
   return isWeixinPlatform() ? chooseMessageFiles(count) : pickNativeDocuments(count)
 }
+
+/** Shows the chooser of a pick that still waits. Only older browsers need it: they never tell that it was closed. */
+export function reopenFileChooser(): void {}

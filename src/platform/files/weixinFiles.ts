@@ -2,7 +2,7 @@
 import { attempt } from '@/utils/attempt'
 import { platformFileError } from './fileError'
 import { lastPathPart } from './fileNames'
-import type { PickedFile } from './pickedFile'
+import { pickCancelled, type PickedFile } from './pickedFile'
 
 interface Callbacks<Answer> {
   success(answer: Answer): void
@@ -31,7 +31,7 @@ function ask<Answer>(call: (callbacks: Callbacks<Answer>) => void): Promise<Answ
 export async function chooseMessageFiles(count: number): Promise<PickedFile[]> {
   const { tempFiles } = await ask<{ tempFiles: Partial<PickedFile>[] }>(callbacks =>
     wx.chooseMessageFile({ count, ...callbacks }),
-  )
+  ).catch((failure: Error) => Promise.reject(/:fail cancel/.test(failure.message) ? pickCancelled() : failure))
   return tempFiles.map(({ name, size = 0, path, type }) => ({
     name: name || lastPathPart(path ?? '') || 'upload',
     size,

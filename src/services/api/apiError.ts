@@ -11,3 +11,8 @@ export class ApiError extends Error {
     super(message)
   }
 }
+
+/** The gateway said no and did not act. After any other failure it may have; a 408 can be cut off half-way. */
+export function isClearRefusal(failure: unknown): boolean {
+  return failure instanceof ApiError && failure.status >= 400 && failure.status < 500 && failure.status !== 408
+}

@@ -5,7 +5,7 @@ import { GatewayApi as api } from './gatewayApi'
 const gateway = useGateway({ sampleData: false })
 beforeEach(() => {
   lendCredential(gateway)
-  gateway.faults.answer('*', 200, { sessions: [] })
+  gateway.faults.answer('*', 200, { sessions: [], entries: [], turns: [] })
 })
 
 const config = {

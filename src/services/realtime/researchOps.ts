@@ -1,13 +1,5 @@
-import { isRecord, ownValue, type UnknownRecord } from '@/utils/values'
-import {
-  cloneAlongPath,
-  isCount,
-  isResearchPath,
-  readPath,
-  removeSlot,
-  writeSlot,
-  type ResearchPath,
-} from './researchPath'
+import { isCount, isRecord, ownValue, type UnknownRecord } from '@/utils/values'
+import { cloneAlongPath, isResearchPath, readPath, removeSlot, writeSlot, type ResearchPath } from './researchPath'
 import { asIdentity, cleanCopy, mergeResearchValue, overwrite, type ResearchValue } from './researchValue'
 
 export type ResearchOperation = { path: ResearchPath } & (

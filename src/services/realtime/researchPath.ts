@@ -1,4 +1,4 @@
-import { isRecord, ownValue, type UnknownRecord } from '@/utils/values'
+import { isCount, isRecord, ownValue, type UnknownRecord } from '@/utils/values'
 import { ForbiddenKeys } from './researchValue'
 
 /** A number indexes a list, a text names a key of an object. The empty path names the whole value. */
@@ -6,10 +6,6 @@ export type ResearchPath = readonly (string | number)[]
 
 /** A place in a container that may be written. */
 export type Slot = { list: unknown[]; index: number } | { record: UnknownRecord; key: string }
-
-export function isCount(value: unknown): value is number {
-  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0
-}
 
 export function isResearchPath(path: unknown): path is ResearchPath {
   return (

@@ -161,6 +161,7 @@ export const useNextStore = defineStore('next', () => {
     restoreWorkbench: tabs.restoreWorkbench,
     setWorkbenchOpen: tabs.setWorkbenchOpen,
     rememberFileOperation: tabs.rememberFileOperation,
+    forgetFileOperations: tabs.forgetFileOperations,
 
     captureResources: resources.captureResources,
     revealPendingResource: resources.revealPendingResource,

@@ -4,7 +4,7 @@ import { keepFocus } from '@/components/layout/keepFocus'
 import type { LibraryItem } from '@/features/workbench/contracts'
 import type { NextStore } from '@/stores/next'
 import type { ResearchTabKind, WorkspaceTab } from '@/stores/next/workbench/types'
-import type { Panels } from '../panels'
+import { whenLoaded, type Panels } from '../panels'
 import { FocusTargets } from './focusTargets'
 import type { Workbench } from './useWorkbench'
 
@@ -47,7 +47,10 @@ export function useTabActions({ next, panels, workbench }: Needs) {
     next.openTab(tab)
     workbench.selectWorkbenchTab(tab)
     await nextTick()
-    await panels.documents[kind].value?.openParameters(item.id)
+    whenLoaded(panels.documents[kind], research => {
+      // The user may have chosen another asset or the library while the code was loading.
+      if (workbench.selectedAssetIds[kind] === item.id) void research.openParameters(item.id)
+    })
   }
 
   /** False when the user kept the tab, or was asked about a conversation that is no longer on screen. */

@@ -1,6 +1,7 @@
-import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import type { PanelSize } from '@/features/workbench/contracts'
 import { useWorkbenchLayout, type WorkbenchPaneId } from '@/features/workbench/layout/useWorkbenchLayout'
+import type { NextStore } from '@/stores/next'
 import type { Frame } from '../useFrame'
 import {
   chatWidthBeside,
@@ -14,13 +15,13 @@ import type { Workbench } from './useWorkbench'
 const UNMEASURED_HEIGHT = 320
 
 interface Needs {
-  ownerId: Readonly<Ref<string>>
+  next: NextStore
   frame: Frame
   workbench: Workbench
 }
 
 /** The measures of the workbench, of the chat beside it, and of the panes inside it. */
-export function useWorkbenchSizes({ ownerId, frame, workbench }: Needs) {
+export function useWorkbenchSizes({ next, frame, workbench }: Needs) {
   const navigatorCollapsed = ref(false)
   const tabbedCollapsed = ref({ files: false, factors: false, strategies: false })
   const filesLayoutSize = shallowRef<PanelSize>({ width: 0, height: 0 })
@@ -41,7 +42,7 @@ export function useWorkbenchSizes({ ownerId, frame, workbench }: Needs) {
   const measuredWidth = computed(() => filesLayoutSize.value.width || workbenchWidth.value)
 
   const layout = useWorkbenchLayout(
-    () => `${ownerId.value}:${workbench.sessionId || 'new'}`,
+    () => next.userId && `${next.userId}:${workbench.sessionId || 'new'}`,
     () => ({
       width: Math.min(measuredWidth.value, panelWidth.value),
       height: filesLayoutSize.value.height || UNMEASURED_HEIGHT,

@@ -1,4 +1,5 @@
 /** The statistics under the heatmap. */
+import { ThinkingLevelLabels } from '@/features/conversation/model/thinkingLevels'
 import type { ActivityDetail, ActivityMetric, ResearchCompute } from '@/services/api/records/billing'
 import { ownValue } from '@/utils/values'
 import { compareBillingDecimals, formatDecimal4 } from '../amounts/billingDecimals'
@@ -10,16 +11,6 @@ type Row = [label: string, value: string]
 type DayField = 'compute' | 'tokens'
 
 const DAY_MS = 86_400_000
-
-const ThinkingLevelLabels: Record<string, string> = {
-  off: '关闭',
-  minimal: '最少',
-  low: '较少',
-  medium: '中等',
-  high: '较高',
-  xhigh: '极高',
-  max: '最高',
-}
 
 function dashOr<Value>(value: Value | null | undefined, format: (value: Value) => string): string {
   return value == null ? '—' : format(value)

@@ -1,6 +1,6 @@
 /** Counts, sizes, durations and times as bills show them. What is missing shows as a dash. */
-import { groupDigits, isCount } from '@/features/conversation/amounts/counts'
-import { ownValue } from '@/utils/values'
+import { groupDigits } from '@/features/conversation/amounts/counts'
+import { isCount, ownValue } from '@/utils/values'
 
 export interface LabelValueRow {
   label: string

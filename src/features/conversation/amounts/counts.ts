@@ -1,11 +1,8 @@
 /** Whole numbers as the app writes them. */
+import { isCount } from '@/utils/values'
 
 /** What stands for a figure that is not known. Never a zero. */
 export const MISSING_FIGURE = '—'
-
-export function isCount(value: unknown): value is number {
-  return Number.isSafeInteger(value) && (value as number) >= 0
-}
 
 export function groupDigits(digits: string): string {
   const head = digits.length % 3 || 3

@@ -2,7 +2,7 @@
  * Exact arithmetic on the decimal texts in which amounts travel. Nothing here throws: what is no decimal text, a JSON
  * number included, gives no value. `BigInt` is called only inside functions, so that a phone without it still starts.
  */
-import { isCount } from './counts'
+import { isCount } from '@/utils/values'
 
 /** `coefficient` × 10^−`scale`. Equal numbers may differ in scale, so never compare the fields. */
 export interface DecimalValue {

@@ -9,6 +9,10 @@ import { landingLayoutOf } from '../landing/landingLayout'
 
 const COMPOSER_MAX_WIDTH = 860
 const NARROW_CHAT = 430
+/** The composer's padding, and the gaps under and over the suggestion menu. */
+const COMPOSER_PADDING = 16
+const MENU_GAPS = 15
+const MIN_MENU_HEIGHT = 110
 
 /** The chat's sizes in px, and where its composer stands. */
 export function useChatLayout(next: NextStore, grantedWidth: () => number, keyboardInset: Readonly<Ref<number>>) {
@@ -37,13 +41,24 @@ export function useChatLayout(next: NextStore, grantedWidth: () => number, keybo
   const cardGroups = computed(() => groupHomepageCards(next.homepageCards))
 
   /** On the wide landing the composer lies in the gap that the landing leaves for it. */
-  function floatingStyle() {
+  const floatingTop = computed(() => {
     const size = { width: width.value, height: availableHeight.value, composerHeight: composerHeight.value }
     const { composerTop } = landingLayoutOf(cardGroups.value, size)
+    // A composer taller than the gap must still end inside the chat.
+    return Math.max(0, Math.min(composerTop, size.height - size.composerHeight))
+  })
+
+  /** A wide chat is a panel that cuts off whatever rises above it. */
+  const menuHeight = computed(() => {
+    if (!isWide.value) return availableHeight.value
+    const top = isLanding.value ? floatingTop.value : availableHeight.value - composerHeight.value - COMPOSER_PADDING
+    return Math.max(MIN_MENU_HEIGHT, top - MENU_GAPS)
+  })
+
+  function floatingStyle() {
     const composerWidth = clamp(width.value - (width.value <= NARROW_CHAT ? 24 : 40), 0, COMPOSER_MAX_WIDTH)
     return {
-      // A composer taller than the gap must still end inside the chat.
-      top: `${Math.max(0, Math.min(composerTop, size.height - size.composerHeight))}px`,
+      top: `${floatingTop.value}px`,
       left: `${(width.value - composerWidth) / 2}px`,
       width: `${composerWidth}px`,
     }
@@ -66,5 +81,6 @@ export function useChatLayout(next: NextStore, grantedWidth: () => number, keybo
     availableHeight,
     composerHeight,
     composerStyle,
+    menuHeight,
   }
 }

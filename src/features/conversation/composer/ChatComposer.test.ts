@@ -25,7 +25,7 @@ async function openComposer() {
   await next.openSession(sessionId)
 
   let frame!: ChatFrame
-  const props = { wide: true, availableHeight: 600, keyboardInset: 0, adjustPosition: true }
+  const props = { wide: true, availableHeight: 600, menuHeight: 360, keyboardInset: 0, adjustPosition: true }
   const flags = { editing: false, answeringQuestion: false, cancellingQuestion: false }
   const Host = defineComponent(() => {
     frame = provideChatFrame(() => false)
@@ -135,6 +135,15 @@ it.each([
   gateway.faults[fault]('DELETE sessions/:id/queue/:messageId')
   await composer.vm.editQueuedMessage(message)
   expect([composer.text().includes('恢复到输入框'), next.draft]).toEqual([isOffered, ''])
+})
+
+it('does not call a queued message cancelled when the gateway has refused to cancel it', async () => {
+  const { next, composer } = await openComposer()
+  const [message] = await queueBehindRun(next, '第一条')
+  gateway.faults.answer('DELETE sessions/:id/queue/:messageId', 409, { message: '消息已开始发送' })
+  // It has left the queue, and its turn is not loaded yet.
+  await composer.vm.editQueuedMessage({ ...message, id: 'dispatched' })
+  expect(composer.text()).not.toContain('消息已取消')
 })
 
 it('queues again once the run that was to be steered has ended', async () => {

@@ -1,4 +1,5 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
+import { isClearRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { DeliveryMode, QueuedMessage } from '@/services/api/records/sessions'
 import { ignore } from '@/utils/attempt'
@@ -60,7 +61,8 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
       try {
         await GatewayApi.sessions.cancelQueued(sessionId, message.id)
       } catch (failure) {
-        keep(false)
+        // A refused cancel leaves the message on its way: offering it back would send it twice.
+        if (!isClearRefusal(failure)) keep(false)
         if (frame.isChatScopeCurrent(scope)) await next.refreshSession(sessionId).catch(ignore)
         throw failure
       }

@@ -1,5 +1,4 @@
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { isCount } from '../amounts/counts'
+import { isCount, isRecord, type UnknownRecord } from '@/utils/values'
 
 export interface InputCaret {
   caret: number

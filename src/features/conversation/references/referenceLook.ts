@@ -1,4 +1,5 @@
 /** How a reference is named and pictured. */
+import { fileNameOf } from '@/stores/next/workbench/paths'
 import { ownValue } from '@/utils/values'
 import { isWorkspaceReference, type Reference } from '../model/referenceLinks'
 
@@ -13,7 +14,7 @@ const ChipKindLabels: Readonly<Record<string, string>> = {
 }
 
 export function chipLabel(reference: Reference): string {
-  if (isWorkspaceReference(reference)) return reference.name || reference.path.split('/').pop() || reference.path
+  if (isWorkspaceReference(reference)) return reference.name || fileNameOf(reference.path)
   const kindLabel = ownValue(ChipKindLabels, reference.kind) ?? reference.kind
   return reference.title && reference.title !== kindLabel ? `${kindLabel} · ${reference.title}` : kindLabel
 }

@@ -19,6 +19,8 @@ export function useMessageOverflow(message: MeasuredMessage) {
   const limitId = `${textId}-limit`
   const owner = getCurrentInstance()?.proxy
   const isOverflowing = ref(false)
+  /** Also true when the measuring has failed. */
+  const isMeasured = ref(false)
 
   let currentPass = 0
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -34,7 +36,9 @@ export function useMessageOverflow(message: MeasuredMessage) {
 
   async function measure(pass: number) {
     const [text, limit] = await Promise.all([heightOf(textId), heightOf(limitId)])
-    if (pass === currentPass && text && limit) isOverflowing.value = text > limit + ROUNDING_SLACK
+    if (pass !== currentPass) return
+    isMeasured.value = true
+    if (text && limit) isOverflowing.value = text > limit + ROUNDING_SLACK
   }
 
   function measureSoon() {
@@ -54,5 +58,5 @@ export function useMessageOverflow(message: MeasuredMessage) {
   onMounted(measureSoon)
   onBeforeUnmount(cancel)
 
-  return { textId, limitId, isOverflowing }
+  return { textId, limitId, isOverflowing, isMeasured }
 }

@@ -1,4 +1,6 @@
 import { computed, inject, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
+import { comesFromTouch, contextMenuPoint, type GestureEvent } from '@/components/gestures/gestures'
+import { useLongPress } from '@/components/gestures/useLongPress'
 import {
   sessionMenuHostKey,
   type HostedMenuHandle,
@@ -8,8 +10,6 @@ import {
 import { isH5Platform } from '@/platform/probes'
 import type { SessionRecord } from '@/services/api/records/sessions'
 import type { NextStore } from '@/stores/next'
-import { comesFromTouch, contextMenuPoint, type GestureEvent } from '@/components/gestures/gestures'
-import { useLongPress } from '@/components/gestures/useLongPress'
 import type { SessionActions } from './useSessionActions'
 
 /** A touch browser sends a context-menu event of its own during a long press. */

@@ -1,18 +1,10 @@
 import type { ModelEntry } from '@/services/api/records/settings'
 import { ownValue } from '@/utils/values'
+import { ThinkingLevelLabels } from '../model/thinkingLevels'
 import { resolveModelVendor } from '../models/modelVendors'
 
 const ModelVendorOrder = ['Claude', 'GPT', 'DeepSeek', '通义千问', 'Kimi', 'GLM', '豆包']
 
-const ThinkingLevelLabels = {
-  off: '关闭',
-  minimal: '最少',
-  low: '较少',
-  medium: '中等',
-  high: '较高',
-  xhigh: '极高',
-  max: '最高',
-}
 const ThinkingLevelShortLabels = { ...ThinkingLevelLabels, off: '关', low: '低', medium: '中', high: '高' }
 
 export const levelLabel = (level: string) => ownValue(ThinkingLevelLabels, level) ?? level

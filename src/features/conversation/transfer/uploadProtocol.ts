@@ -5,7 +5,7 @@
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { uploadBodyOf } from '@/platform/files/transferRequest'
 import type { RequestTask } from '@/platform/request'
-import { ApiError } from '@/services/api/apiError'
+import { ApiError, isClearRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { FinishedUpload, UploadReceipt, UploadRecordStatus } from '@/services/api/records/uploads'
 import { encodePathSegment } from '@/services/api/requestUrl'
@@ -83,8 +83,7 @@ export function isOpen({ status }: UploadReceipt): boolean {
 
 /** The gateway's "no", which asking again will not change. After 401, 408 and 429 it may. */
 export function isRefusal(failure: unknown): failure is ApiError {
-  if (!(failure instanceof ApiError)) return false
-  return failure.status >= 400 && failure.status < 500 && ![401, 408, 429].includes(failure.status)
+  return failure instanceof ApiError && isClearRefusal(failure) && failure.status !== 401 && failure.status !== 429
 }
 
 export function isRecordGone(failure: unknown): boolean {

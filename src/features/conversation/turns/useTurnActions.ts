@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { errorText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { Feedback, MessageRecord, TurnRecord } from '@/services/api/records/sessions'
 import type { SessionOperationAction } from '@/stores/next/types'
@@ -19,7 +20,12 @@ export function useTurnActions(frame: ChatFrame, ensureContext: EnsureContext) {
   async function startSessionOperation(action: SessionOperationAction, throughTurnId?: string): Promise<void> {
     if (!next.session) return
     if (contextBlocked.value) return frame.showError('会话上下文恢复完成后才能执行此操作')
-    await runChatAction(() => next.startSessionOperation(action, throughTurnId))
+    await runChatAction(() =>
+      next.startSessionOperation(action, throughTurnId).catch(failure => {
+        // A failure that the operation's status line shows needs no error line right above it.
+        if (next.sessionOperation?.error !== errorText(failure)) throw failure
+      }),
+    )
   }
 
   /** Choosing the given rating again takes it back. */

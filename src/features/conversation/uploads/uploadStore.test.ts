@@ -53,6 +53,10 @@ async function withFailedRow(options?: Parameters<typeof open>[0]) {
 }
 
 describe('uploading', () => {
+  it("tells a closed chooser in the user's words", async () => {
+    await expect(open().choose()).rejects.toThrow('已取消选择文件')
+  })
+
   it('sends files one after another, and reports each once though a reply is lost', async () => {
     const store = open()
     const first = gateway.faults.hold(PUT)

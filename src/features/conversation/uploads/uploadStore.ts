@@ -1,5 +1,5 @@
 /** The uploads of one composer: a row for each picked file, from the pick until it is in the workspace. */
-import { chooseFiles } from '@/platform/files/chooseFiles'
+import { chooseFiles, reopenFileChooser } from '@/platform/files/chooseFiles'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { GatewayApi } from '@/services/api/gatewayApi'
@@ -84,7 +84,8 @@ export function createUploadStore(scopeKey: string, host: UploadHost) {
   }
 
   async function choose(): Promise<void> {
-    if (isChoosing || !isAlive()) return
+    if (!isAlive()) return
+    if (isChoosing) return reopenFileChooser()
     isChoosing = true
     try {
       const limits = await fetchLimits()

@@ -1,11 +1,10 @@
 import { confirmDialog } from '@/components/dialog/dialogs'
-import { ApiError } from '@/services/api/apiError'
+import { ApiError, isClearRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { recordOf } from '@/services/api/listReply'
 import type { Schedule, ScheduleRunResult } from '@/services/api/records/schedules'
 import type { SectionVisit } from '@/stores/sectionVisit'
 import type { Occurrences } from '../occurrences/useOccurrences'
-import { sendToggle } from '../scheduleReplies'
+import { sendRun, sendToggle } from '../scheduleReplies'
 import { newScheduleRequestId } from '../scheduleRequestId'
 import type { ScheduleChanges } from '../useScheduleChanges'
 import type { TaskList } from './useTaskList'
@@ -18,9 +17,6 @@ interface Needs {
 }
 
 const statusOf = (failure: unknown) => (failure instanceof ApiError ? failure.status : 0)
-
-/** After any other failure the gateway may have acted all the same. */
-const isRefusal = (status: number) => status >= 400 && status < 500 && status !== 408
 
 function runNotice({ status, error, reason }: ScheduleRunResult): string {
   if (status === 'failed') throw new Error(error || reason || '执行失败，请检查任务状态')
@@ -38,12 +34,11 @@ export function useTaskActions({ visit, changes, list, occurrences }: Needs) {
     return changes.run(async isWanted => {
       const requestId = runRequestIds.get(id) ?? newScheduleRequestId()
       runRequestIds.set(id, requestId)
-      const reply = await GatewayApi.schedules.run(id, requestId).catch(failure => {
-        if (isWanted() && isRefusal(statusOf(failure))) runRequestIds.delete(id)
+      const result = await sendRun(id, requestId).catch(failure => {
+        if (isWanted() && isClearRefusal(failure)) runRequestIds.delete(id)
         throw failure
       })
       if (!isWanted()) return
-      const result = recordOf(reply)
       runRequestIds.delete(id)
       changes.notice = runNotice(result)
       if (occurrences.isShown) await occurrences.reload(id)

@@ -1,5 +1,12 @@
 import { listIn } from '../listReply'
-import type { EquityChart, ListedInstrument, ResearchRun, ResultField, ResultPage, TuningBatch } from '../records/research'
+import type {
+  EquityChart,
+  ListedInstrument,
+  ResearchRun,
+  ResultField,
+  ResultPage,
+  TuningBatch,
+} from '../records/research'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
 import {
   nextCursorOf,

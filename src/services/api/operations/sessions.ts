@@ -13,9 +13,9 @@ import type {
   StartReply,
   SubmissionReply,
   TurnProcessPage,
-  TurnsPage,
   UserInputAnswer,
 } from '../records/sessions'
+import { readTurnsPage } from '../records/turnsPage'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
 
 interface ContextJobRequest {
@@ -44,7 +44,8 @@ export const sessions = {
   start: (text: string, requestId: string, config: MessageConfig, mode: DeliveryMode = 'queue') =>
     apiSend<StartReply>('sessions/start', buildMessageBody(text, requestId, config, mode)),
   snapshot: (id: string) => apiGet<SessionSnapshot>(at`sessions/${id}`),
-  turns: (id: string, query: Query = {}) => apiGet<TurnsPage>(at`sessions/${id}/turns`, { limit: 20, ...query }),
+  turns: (id: string, query: Query = {}) =>
+    apiGet(at`sessions/${id}/turns`, { limit: 20, ...query }).then(readTurnsPage),
   turnProcess: (id: string, turnId: string, query: Query) =>
     apiGet<TurnProcessPage>(at`sessions/${id}/turns/${turnId}/process`, { limit: 100, ...query }),
   send: (id: string, text: string, requestId: string, config: MessageConfig, mode: DeliveryMode = 'queue') =>

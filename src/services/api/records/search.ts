@@ -1,8 +1,9 @@
 /** What the searches behind "@" and "/" find. */
 import type { AssetKind } from './references'
+import type { WorkspaceEntry } from './workspaceFiles'
 
 export interface WorkspaceSearchResult {
-  entries: { path: string; name: string; type: 'file' | 'directory' | 'unsupported' }[]
+  entries: WorkspaceEntry[]
   truncated: boolean
 }
 

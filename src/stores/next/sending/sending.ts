@@ -1,4 +1,4 @@
-import { ApiError } from '@/services/api/apiError'
+import { isClearRefusal } from '@/services/api/apiError'
 import { errorText } from '@/services/api/errorText'
 import type { AssetReference } from '@/services/api/records/references'
 import type { DeliveryMode, SessionRecord } from '@/services/api/records/sessions'
@@ -34,10 +34,8 @@ function isSameMessage(a: Message, b: Message): boolean {
   return a.text === b.text && a.mode === b.mode && JSON.stringify(a.config) === JSON.stringify(b.config)
 }
 
-/** Only a clear refusal proves that the message was not taken; a 408 may have been cut off half-way. */
 function statusAfter(error: unknown): 'failed' | 'uncertain' {
-  const isRefusal = error instanceof ApiError && error.status >= 400 && error.status < 500 && error.status !== 408
-  return isRefusal ? 'failed' : 'uncertain'
+  return isClearRefusal(error) ? 'failed' : 'uncertain'
 }
 
 /** The road of a message: written down first, then posted, and repeatable under one request id until confirmed. */

@@ -26,7 +26,8 @@ export function mergeTab(existing: WorkspaceTab, incoming: WorkspaceTab): Worksp
     ...merged,
     dirty: true,
     draft: existing.draft,
-    etag: existing.etag ?? merged.etag,
+    // Also when there is none: under the incoming tag these edits would be saved over a version they never saw.
+    etag: existing.etag,
     sourceRevision: existing.sourceRevision ?? merged.sourceRevision,
     configRevision: existing.configRevision ?? merged.configRevision,
   }

@@ -226,6 +226,11 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
     persistWorkspace()
   }
 
+  function forgetFileOperations(): void {
+    state.operationReceipts = []
+    persistWorkspace()
+  }
+
   function dispose(): void {
     Object.assign(tabChoice, createTabChoice())
   }
@@ -245,6 +250,7 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
     restoreWorkbench,
     setWorkbenchOpen,
     rememberFileOperation,
+    forgetFileOperations,
     dispose,
   }
 }

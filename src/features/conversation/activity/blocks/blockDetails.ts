@@ -1,7 +1,7 @@
 /** What an opened block shows. A field that is missing or malformed leaves its part out. */
 import type { WorkspaceReference } from '@/services/api/records/references'
 import type { TimelineBlock } from '@/services/api/records/runs'
-import { clamp, filledText, isRecord, ownValue, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
+import { clamp, filledText, isCount, isRecord, ownValue, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
 import { fileNameOf, imageSourcePath } from '../images/imagePaths'
 import { detailOf, fetchErrorOf, isCommand, isQuestion, outcomeOf } from '../model/blockFacts'
 import { blockStatusLabel, webFetchErrorText } from './blockLabels'
@@ -97,7 +97,7 @@ function fetchLines(block: TimelineBlock): DetailLine[] {
   return [
     ...line(host, 'plain', '来源主机：'),
     ...line(title, 'plain', '标题：'),
-    ...line(Number.isSafeInteger(size) && isAmount(size) && String(size), 'plain', '正文字符数：'),
+    ...line(isCount(size) && String(size), 'plain', '正文字符数：'),
   ]
 }
 

@@ -1,12 +1,9 @@
 /** From the paths that tools report to paths inside the workspace. */
+import { hasControlCharacter } from '@/stores/next/workbench/paths'
 
 const SANDBOX_ROOT = '/home/mirt/workspace/'
 export const MAX_PATH_LENGTH = 2048
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i
-
-export function hasControlCharacter(text: string): boolean {
-  return /[^ -~\u0080-\uffff]/.test(text)
-}
 
 export function isPlainPath(path: unknown): path is string {
   return typeof path === 'string' && !path.includes('\\') && !hasControlCharacter(path) && !SCHEME.test(path)
@@ -30,6 +27,7 @@ export function workspaceImagePath(path: unknown): string | undefined {
   return `/${tidy}`.startsWith(SANDBOX_ROOT) ? `/${tidy}`.slice(SANDBOX_ROOT.length) : undefined
 }
 
+/** Tools may report paths with backslashes, too. */
 export function fileNameOf(path: string): string {
   return path.split(/[/\\]/).pop() ?? ''
 }

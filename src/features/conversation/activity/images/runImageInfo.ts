@@ -1,6 +1,7 @@
 import type { TimelineBlock } from '@/services/api/records/runs'
+import { hasControlCharacter } from '@/stores/next/workbench/paths'
 import { filledText, hasOwn, isRecord, type UnknownRecord } from '@/utils/values'
-import { hasControlCharacter, imageSourcePath } from './imagePaths'
+import { imageSourcePath } from './imagePaths'
 
 /** No SVG: it can carry script. */
 export const RunImageMimeTypes: readonly unknown[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']

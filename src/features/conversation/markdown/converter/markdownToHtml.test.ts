@@ -42,11 +42,15 @@ describe('blocks', () => {
     expect([...document.querySelectorAll('th')].map(cell => cell.style.textAlign)).toEqual(['center', 'right'])
   })
 
-  it('keeps the widths of columns when longer rows arrive', () => {
-    const start = '|行业|涨幅|\n|---|---|\n|电子|1%|\n'
-    const widths = (text: string) => markdownToHtml(text).match(/width="\d+"/g)
+  it('keeps the widths of columns when longer rows arrive, unless a figure would be broken in two', () => {
+    const start = '|行业|涨幅|\n|---|---|\n|电子|+1.05%|\n'
+    const widths = (text: string) => [...markdownToHtml(text).matchAll(/width="(\d+)"/g)].map(match => Number(match[1]))
     expect(widths(start)).toHaveLength(2)
     expect(widths(`${start}|电力设备与新能源|-12.34%|`)).toEqual(widths(start))
+
+    const [name, figure] = widths(`${start}|银行|**12,345,678,901.25** 元|`)
+    expect(name).toBe(widths(start)[0])
+    expect(figure).toBeGreaterThan(17 * 9)
   })
 
   it('sits flush in its container', () => {

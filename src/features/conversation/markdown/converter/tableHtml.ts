@@ -1,4 +1,3 @@
-import { clamp } from '@/utils/values'
 import { renderInlineMarkdown } from './inline'
 import type { TableText } from './tables'
 
@@ -12,25 +11,47 @@ const MAX_WIDTH = 26
 const MAX_HEADER_WIDTH = 11
 /** For later rows with a sign or a digit more. */
 const SPARE_WIDTH = 2
+/** A cell that would need more lines than this widens its column. */
+const MAX_LINES = 4
 
-const WideCharacter = /[\u2e80-\uffff]/
+/** From here on: Chinese, full-width punctuation and their like. */
+const FIRST_WIDE_CODE = 0x2e80
+/** An amount, a ratio, a date or a code: "-12,345.60", "8.6%", "600519.SH". */
+const Figure = /[-+]?\d[\w.,:%/-]*/g
 
-function widthOf(html: string): number {
-  const text = html.replace(/<[^>]*>/g, '').slice(0, MAX_WIDTH)
-  return [...text].reduce((width, character) => width + (WideCharacter.test(character) ? WIDE_CHARACTER : 1), 0)
+const withoutTags = (html: string) => (html.includes('<') ? html.replace(/<[^>]*>/g, '') : html)
+
+function widthOf(text: string): number {
+  let width = 0
+  for (let at = 0; at < text.length; at++) width += text.charCodeAt(at) >= FIRST_WIDE_CODE ? WIDE_CHARACTER : 1
+  return width
 }
 
-/** Only the header and the first row have a say, so that rows which arrive later move and re-wrap nothing. */
-function columnWidthPx(headerHtml: string, firstRowHtml = ''): number {
-  const wanted = Math.max(Math.min(widthOf(headerHtml), MAX_HEADER_WIDTH), widthOf(firstRowHtml) + SPARE_WIDTH)
-  const least = WideCharacter.test(firstRowHtml) ? MIN_NAME_WIDTH : MIN_WIDTH
-  return Math.round(clamp(wanted, least, MAX_WIDTH) * CHARACTER_PX)
+/** The least width at which no figure of the cell is broken in two, and its text takes only a few lines. */
+function widthNeededBy(text: string): number {
+  const figures: string[] = text.match(Figure) ?? []
+  // One more, because "%" and capitals are wider than a digit.
+  return figures.reduce((width, figure) => Math.max(width, figure.length + 1), widthOf(text) / MAX_LINES)
+}
+
+/** The header and the first row decide, so that later rows move and re-wrap nothing, unless one could not be read. */
+function columnWidthPx(header: string, cells: readonly string[]): number {
+  const first = cells[0] ?? ''
+  const least = widthOf(first) > first.length ? MIN_NAME_WIDTH : MIN_WIDTH
+  let width = Math.max(least, Math.min(widthOf(header), MAX_HEADER_WIDTH), widthOf(first) + SPARE_WIDTH)
+  for (const cell of cells) {
+    const needed = cell.length + 1 > width ? widthNeededBy(cell) : 0
+    if (needed > width) width = needed + SPARE_WIDTH
+  }
+  return Math.round(Math.min(width, MAX_WIDTH) * CHARACTER_PX)
 }
 
 export function renderTable({ alignments, header, rows }: TableText): string {
   const body = rows.map(cells => cells.map(renderInlineMarkdown))
+  const columns = header.map((): string[] => [])
+  body.forEach(cells => cells.forEach((html, column) => columns[column].push(withoutTags(html))))
   const headCells = header.map(renderInlineMarkdown).map((html, column) => {
-    const width = columnWidthPx(html, body[0]?.[column])
+    const width = columnWidthPx(withoutTags(html), columns[column])
     return `<th class="md-table-head" align="${alignments[column]}" width="${width}">${html}</th>`
   })
   const bodyRows = body.map(cells => {

@@ -45,11 +45,16 @@ function steadyLine(written: string): string {
   let line = written
   if (isOpen(line, '`')) line = closed(line, '`')
   if (!line.endsWith('`')) {
-    line = withoutEnd(withoutEnd(line, OpenThinkTag), OpenLink)
+    line = withoutEnd(line, OpenLink)
     // The first half of "**".
     if (/(?:^|[^*])\*$/.test(line) && isOpen(line.replace(/\*\*/g, ''), '*')) line = line.slice(0, -1)
   }
   return isOpen(line.replace(/`[^`]*`/g, ''), '**') ? closed(line, '**') : line
+}
+
+/** The start of "<think>" vanishes when the tag is complete, so nothing may be shown or decided by it. */
+export function withoutOpenThinkTag(text: string): string {
+  return OpenThinkTag.test(text.slice(-LOOK_BACK)) ? withoutEnd(text, OpenThinkTag) : text
 }
 
 export function steadyTail(text: string): string {

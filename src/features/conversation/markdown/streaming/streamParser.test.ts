@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { longAnswer } from '@test/support/longAnswer'
 import { markdownToHtml } from '../converter/markdownToHtml'
 import { splitSettledStretches } from './settledStretches'
-import { steadyTail } from './steadyTail'
+import { steadyTail, withoutOpenThinkTag } from './steadyTail'
 import { createStreamParser } from './streamParser'
 
 const newParser = () => createStreamParser({ theme: 'light' })
@@ -37,7 +37,7 @@ it.each([
   ['```\n- [a](\n``', '```\n- [a](\n'],
   ['上涨 3', '上涨 3'],
 ])('shows the half-written %j as %j', (text, shown) => {
-  expect(steadyTail(text)).toBe(shown)
+  expect(steadyTail(withoutOpenThinkTag(text))).toBe(shown)
 })
 
 it('takes nothing back that it has shown, letter by letter', () => {
@@ -77,6 +77,6 @@ it('ends with the same blocks however the text was cut on its way', () => {
       for (let length = 1; length < text.length; length++) reparse(text.slice(0, length), true)
       expect(reparse(text, false)).toEqual(newParser()(text, false))
     }),
-    { numRuns: 1000 },
+    { numRuns: 1000, examples: [[['- ', '  ', '\n', '\n', '1', '<think>']]] },
   )
 })

@@ -3,7 +3,7 @@ import type { MessageBlock, ParseContext } from '../blocks/types'
 import { normalizeLineEnds } from '../converter/lines'
 import { stripThinking } from '../converter/stripThinking'
 import { splitSettledStretches } from './settledStretches'
-import { steadyTail } from './steadyTail'
+import { steadyTail, withoutOpenThinkTag } from './steadyTail'
 
 /** A full group is the same list ever after, so drawing passes it by and a long answer grows as cheaply as a short one. */
 export type BlockGroups = readonly (readonly MessageBlock[])[]
@@ -34,7 +34,7 @@ export function createStreamParser(context: ParseContext) {
   let settledGroups: BlockGroups = []
 
   return function reparseStreamingBlocks(content: string, isArriving: boolean): BlockGroups {
-    const text = normalizeLineEnds(stripThinking(content))
+    const text = normalizeLineEnds(stripThinking(isArriving ? withoutOpenThinkTag(content) : content))
     if (!startsWithText(text, settledText)) {
       settledText = ''
       settledGroups = []

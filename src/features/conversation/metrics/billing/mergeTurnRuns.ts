@@ -1,6 +1,5 @@
 import { runIdOf, type RunRecord, type RunUsage } from '@/services/api/records/runs'
-import { recordsIn } from '@/utils/values'
-import { isCount } from '../../amounts/counts'
+import { isCount, recordsIn } from '@/utils/values'
 
 /** The latest run of a turn, with the figures of all its runs. */
 export interface MergedTurnRun extends Omit<RunRecord, 'usage' | 'timeline'> {

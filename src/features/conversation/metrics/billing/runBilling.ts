@@ -1,6 +1,5 @@
 import type { RunCostRecord } from '@/services/api/records/costs'
-import { hasOwn } from '@/utils/values'
-import { isCount } from '../../amounts/counts'
+import { hasOwn, isCount } from '@/utils/values'
 import { sumDecimals } from '../../amounts/decimals'
 import { classifyBill, isAboveZero, unavailableVerdict, validAmount, type Estimate } from './classifyBill'
 import { estimateRunCost } from './estimate'

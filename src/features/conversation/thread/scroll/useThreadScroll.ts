@@ -27,6 +27,7 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
 
   let direction: ScrollDirection | undefined
   let offset = 0
+  let contentHeight = 0
   let viewHeight = 0
   let measureTimer: ReturnType<typeof setTimeout> | undefined
   /** Rises with everything that makes a measurement under way worthless. */
@@ -38,6 +39,7 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
   function resumeFollowing(): void {
     moves += 1
     direction = undefined
+    readingTurnId.value = undefined
     isFollowing.value = true
     followTail()
   }
@@ -55,6 +57,10 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
 
   function onNearEnd(): void {
     if (direction === 'down' && !isFollowing.value) resumeFollowing()
+  }
+
+  function checkNearEnd(): void {
+    if (viewHeight > 0 && contentHeight - offset - viewHeight <= NEAR_END_PX) onNearEnd()
   }
 
   /** Rows lie in order, so a few measurements find the first one in view among hundreds. */
@@ -75,6 +81,8 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
     const view = frame.isShown.value ? await rectOf(viewId) : null
     if (!view) return
     viewHeight = view.height ?? 0
+    // One jump to the end brings one scroll event, which may have been judged by an old height or by none.
+    checkNearEnd()
     // After a jump the chosen turn stays marked, also when it is too near the end to reach the top.
     if (isFollowing.value || !hasNavigator() || !direction) return
     const turnId = await firstTurnBelow((view.top ?? 0) + READING_MARGIN_PX)
@@ -83,8 +91,9 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
 
   function onScrolled(position: ScrollPosition): void {
     offset = Math.max(0, position.offset)
+    contentHeight = position.contentHeight
     isScrolled.value = offset > TOP_FADE_PX
-    if (viewHeight > 0 && position.contentHeight - offset - viewHeight <= NEAR_END_PX) onNearEnd()
+    checkNearEnd()
     clearTimeout(measureTimer)
     measureTimer = setTimeout(measure, MEASURE_DELAY_MS)
   }
@@ -110,10 +119,7 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
     await showTurn(first, (row.top ?? 0) - (content.top ?? 0) - offset)
   }
 
-  watch(frame.pathKey, () => {
-    readingTurnId.value = undefined
-    resumeFollowing()
-  })
+  watch(frame.pathKey, resumeFollowing)
   onScopeDispose(() => clearTimeout(measureTimer))
 
   return {

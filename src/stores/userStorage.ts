@@ -1,0 +1,20 @@
+/** What is stored for one user, and goes when they sign out. Unfinished uploads are not among it: they can be resumed. */
+import { AppConfig } from '@/platform/config'
+import { removeStorage, storageKeys } from '@/platform/storage'
+import { workspaceStorageKey } from './next/saved/storageKey'
+
+/** Followed by the user id, a colon and the conversation. */
+export const WORKBENCH_LAYOUT_PREFIX = 'mirt.workbench.layout:'
+
+/** Null for a user whose choices are not stored. */
+export function splitWidthStorageKey(userId: string): string | null {
+  const key = workspaceStorageKey(userId, AppConfig.apiBaseUrl)
+  return key && `${key}:factor-detail.left-width`
+}
+
+export function removeUserStorage(userId: string): void {
+  const layoutKeys = storageKeys().filter(key => key.startsWith(`${WORKBENCH_LAYOUT_PREFIX}${userId}:`))
+  for (const key of [workspaceStorageKey(userId, AppConfig.apiBaseUrl), splitWidthStorageKey(userId), ...layoutKeys]) {
+    if (key) removeStorage(key)
+  }
+}

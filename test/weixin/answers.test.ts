@@ -1,0 +1,67 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { startGateway } from '@gateway/index'
+import { openWeixin } from '@test/harness/weixin'
+import { longAnswer, stepsOf } from '@test/support/longAnswer'
+import { beginAnswer, chatRouteOf } from '@test/support/streamedAnswer'
+import { expect, it, onTestFinished, vi } from 'vitest'
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
+
+async function openConversation(turns: string[]) {
+  const gateway = await startGateway({ sampleData: false })
+  const sessionId = gateway.conversation.seedSession({ turns, ageMs: 600_000 })
+  const app = await openWeixin({
+    gateway,
+    signedIn: true,
+    route: chatRouteOf(sessionId),
+    rectangleOf: () => ({ left: 20, top: 300, width: 44, height: 44 }),
+  })
+  onTestFinished(() => gateway.close())
+  await app.find('.next-conversation-markdown')
+  const htmlOf = (view?: Element) => String(view && app.attribute(view, 'nodes'))
+  return { app, sessionId, lastHtml: () => htmlOf(app.findAll('wx-rich-text').pop()) }
+}
+
+it('sends a long answer to the view in small updates that do not grow with it', async () => {
+  const { app, sessionId, lastHtml } = await openConversation(['你好'])
+  const answer = beginAnswer(app.gateway, sessionId)
+  const steps = stepsOf(longAnswer(100_000), 1250)
+
+  // Each step counts as a parse interval, so that none is merged with the next however fast the machine is.
+  let skippedMs = 0
+  const realNow = Date.now
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => realNow() + skippedMs)
+  onTestFinished(() => clock.mockRestore())
+
+  const bytesByTenth: number[] = []
+  for (let tenth = 0; tenth < 10; tenth++) {
+    const from = app.updateBytes.length
+    for (const step of steps.slice(tenth * 125, (tenth + 1) * 125)) {
+      const before = app.updateBytes.length
+      skippedMs += 80
+      answer.write(step)
+      // A step that only begins a table draws nothing.
+      for (let tries = 0; tries < 50 && app.updateBytes.length === before; tries++) await sleep(2)
+    }
+    bytesByTenth.push(sum(app.updateBytes.slice(from)))
+  }
+  answer.write('\n\n```\n\n全文完')
+  answer.finish()
+  await app.waitFor('the end', () => lastHtml().includes('全文完'))
+  await app.waitFor('the stored turn', () => app.findAll('.metrics-trigger').length === 2)
+
+  expect(Math.max(...app.updateBytes)).toBeLessThanOrEqual(256 * 1024)
+  expect(bytesByTenth[1]).toBeGreaterThan(10_000)
+  expect(bytesByTenth[9] / bytesByTenth[1]).toBeLessThanOrEqual(1.5)
+}, 240_000)
+
+it("shows an answer's buttons and its costs, and opens an asset", async () => {
+  const { app } = await openConversation(['回测一下'])
+  await app.tap(await app.findByAttribute('aria-label', '查看运行详情'))
+  await app.waitForText('合计1.224 算力')
+  await app.tap(await app.findByAttribute('aria-label', '关闭运行详情'))
+  await app.waitFor('the popup to close', () => !app.text().includes('本轮累计用量'))
+
+  await app.tap(await app.findByAttribute('aria-label', '打开 行业ETF动量轮动'))
+  await app.find('.workbench-tab')
+})
