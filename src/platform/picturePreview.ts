@@ -2,6 +2,8 @@
 import { attempt, ignore } from '@/utils/attempt'
 import { isWeixinPlatform } from './probes'
 
+declare const wx: { env: { USER_DATA_PATH: string } }
+
 const DATA_ADDRESS = /^data:image\/(\w+);base64,/
 
 let lastCopy = ''
