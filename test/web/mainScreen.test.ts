@@ -112,7 +112,7 @@ it('makes no request twice at the start, even when the link names the saved conv
 })
 
 it('shows the same document beside the chat, over the window, on its section and on a phone', async () => {
-  const { page, press, heading, workbench } = await openMain({ route: SESSION_LINK })
+  const { page, press, workbench } = await openMain({ route: SESSION_LINK })
   await page.getByText(SESSION.title).first().waitFor()
   await press('打开工作区')
   // The composer's triggers are named for what they do, not for the value that they show.
