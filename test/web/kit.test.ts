@@ -42,7 +42,9 @@ describe('the look', () => {
       controls
         .filter(control => {
           const { width, height, right } = control.getBoundingClientRect()
-          return width < 44 || height < 44 || right > innerWidth
+          // A wide table scrolls sideways within its frame.
+          const isCutOff = right > innerWidth && !control.closest('[role="table"]')
+          return width < 44 || height < 44 || isCutOff
         })
         .map(control => control.outerHTML),
     )
