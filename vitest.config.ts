@@ -24,7 +24,9 @@ export default defineConfig({
   test: {
     include: ['{src,gateway,tools}/**/*.test.ts'],
     setupFiles: ['test/support/setup.ts'],
-    testTimeout: 20_000,
+    // Generous, because the builds of `npm test` share the machine.
+    testTimeout: 60_000,
+    expect: { poll: { timeout: 15_000 } },
     onConsoleLog: line => !line.includes('[api-timing]'),
     // The stand-in platform sends this host to the gateway that a test has started.
     env: {

@@ -25,7 +25,7 @@ const sizes = { ...nodeStep('sizes', scripts.tsx, 'tools/check/sizes.ts'), shows
 
 exitOnSignals()
 process.env.NO_COLOR = '1'
-const { totals, failedSteps, runStep, runSideBySide } = createReport()
+const { totals, failures, runStep, runSideBySide } = createReport()
 
 await runStep(nodeStep('web twins: listed for the type check', scripts.tsx, 'tools/check/twinTypes.ts'))
 const [areBuilt] = await Promise.all([runSideBySide(builds, lanes), runStep(unitTests)])
@@ -34,6 +34,7 @@ await Promise.all([areBuilt && runStep(builtAppTests), runSideBySide(staticCheck
 
 if (areBuilt) await runStep(sizes)
 
-if (failedSteps.length > 0) console.log(`Failed steps: ${failedSteps.join('; ')}`)
+// Once more at the end, which is all that is seen of a long log.
+if (failures.length > 0) console.log(['Failed:', ...failures].join('\n  '))
 console.log(`${totals.passed} passed, ${totals.failed} failed`)
-process.exitCode = failedSteps.length > 0 ? 1 : 0
+process.exitCode = failures.length > 0 ? 1 : 0

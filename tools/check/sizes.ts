@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { existingBuild } from '../../test/harness/builds'
+import { existingBuild, SIGN_IN_ROUTE } from '../../test/harness/builds'
 import { openWeb, type WebApp, type WebOptions } from '../../test/harness/web'
 import { inspectWeixinBuild } from './weixinBuild'
 
@@ -44,7 +44,7 @@ async function typeIntoChat(app: WebApp) {
 }
 
 async function typeIntoSignInForm(app: WebApp) {
-  await app.waitForRoute('pages-sub/login/account')
+  await app.waitForRoute(SIGN_IN_ROUTE)
   await app.page.locator('input').first().fill('138')
 }
 

@@ -1,12 +1,13 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import type { JsonTestResults } from 'vitest/reporters'
 import { scripts } from '../project'
 import { runNode, type RunResult } from '../runNode'
 
 export interface Outcome extends RunResult {
   /** The tests of a step. A step without any counts as one. */
-  tests?: { passed: number; failed: number }
+  tests?: { passed: number; failed: number; failedNames: string[] }
 }
 
 export interface Step {
@@ -19,7 +20,7 @@ export interface Step {
 /** Runs steps, tells of each as it ends, and keeps count. */
 export function createReport() {
   const totals = { passed: 0, failed: 0 }
-  const failedSteps: string[] = []
+  const failures: string[] = []
 
   async function runStep(step: Step) {
     const startedAt = Date.now()
@@ -32,7 +33,7 @@ export function createReport() {
     totals.passed += tests?.passed ?? Number(ok)
     // A test file that cannot be loaded fails its step without a single failed test.
     totals.failed += Math.max(tests?.failed ?? 0, Number(!ok))
-    if (!ok) failedSteps.push(step.name)
+    if (!ok) failures.push(step.name, ...(tests?.failedNames ?? []).map(name => `  ${name}`))
     return ok
   }
 
@@ -47,7 +48,7 @@ export function createReport() {
     return results.every(Boolean)
   }
 
-  return { totals, failedSteps, runStep, runSideBySide }
+  return { totals, failures, runStep, runSideBySide }
 }
 
 export async function runVitest(args: string[]): Promise<Outcome> {
@@ -57,9 +58,18 @@ export async function runVitest(args: string[]): Promise<Outcome> {
     const reporters = ['--reporter=dot', '--reporter=json', `--outputFile.json=${file}`]
     const result = await runNode([scripts.vitest, 'run', ...reporters, ...args])
     if (!existsSync(file)) return result
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(file, 'utf8'))
-    return { ...result, tests: { passed: numPassedTests, failed: numFailedTests } }
+    const results: JsonTestResults = JSON.parse(readFileSync(file, 'utf8'))
+    const tests = { passed: results.numPassedTests, failed: results.numFailedTests, failedNames: failedNames(results) }
+    return { ...result, tests }
   } finally {
     rmSync(folder, { recursive: true })
   }
+}
+
+function failedNames({ testResults }: JsonTestResults): string[] {
+  return testResults.flatMap(({ name, assertionResults }) =>
+    assertionResults
+      .filter(test => test.status === 'failed')
+      .map(test => `${path.relative('.', name)}: ${test.title} (${test.failureMessages?.[0]?.split('\n')[0]})`),
+  )
 }

@@ -24,7 +24,12 @@ export function createWebView(id: string, style: object = {}) {
     id,
     frame,
     evalJS(code: string) {
-      if (inside()?.UniViewJSBridge) inside()?.eval(code)
+      try {
+        if (inside()?.UniViewJSBridge) inside()?.eval(code)
+      } catch (error) {
+        // On a device the view is another process: what it throws never reaches the caller, who might swallow it.
+        reportError(error)
+      }
     },
     evalJSSync: (code: string) => inside()?.eval(code),
     show(_animation?: string, _duration?: number, done?: () => void) {
