@@ -33,7 +33,7 @@ export interface GatewayOptions {
   sampleData?: boolean
 }
 
-const SERVICE_PATH = /^\/(velmoApi|zentrafol)\//
+const SERVICE_PATH = /^\/(velmoApi|zentrafol|mirt)\//
 
 export async function startGateway({ port = 0, webRoot, agentPaceMs = 0, sampleData = true }: GatewayOptions = {}) {
   const accounts = createAccounts()
@@ -57,14 +57,14 @@ export async function startGateway({ port = 0, webRoot, agentPaceMs = 0, sampleD
   const workspace = createWorkspace({ routes, research })
   const conversation = createConversation({ routes, realtime, research, workspace, agentPaceMs, sampleData })
   const notifications = createNotifications({ routes })
-  const billing = createBilling({ routes, conversation, notifications, sampleData })
+  const billing = createBilling({ routes, accounts, conversation, notifications, sampleData })
   research.onBill(billing.charge)
   serveInstruments(routes)
   const market = createMarket({ routes, server })
   const schedules = createSchedules({ routes, conversation, sampleData })
   const simulation = createSimulation({ routes, research, sampleData })
   // After the sample conversations, whose runs lie in the past.
-  const sandbox = createSandbox({ routes, conversation, workspace })
+  const sandbox = createSandbox({ routes, conversation, workspace, billing })
   const appUpdate = createAppUpdate({ routes })
 
   await once(server.listen(port, '127.0.0.1'), 'listening')
@@ -94,6 +94,7 @@ export async function startGateway({ port = 0, webRoot, agentPaceMs = 0, sampleD
     async close(): Promise<void> {
       market.close()
       schedules.close()
+      sandbox.close()
       conversation.close()
       research.close()
       realtime.close()

@@ -74,9 +74,9 @@ const Cards: HomepageCard[] = [
     id: 'rotation',
     type: 'strategy',
     market: 'stock',
-    title: '回测行业轮动',
-    description: '按月持有动量最强的三个行业',
-    prompt: '写一个行业动量轮动策略并回测',
+    title: '回测动量轮动',
+    description: '按月持有最强的八只股票',
+    prompt: '写一个龙头股动量轮动策略并回测',
   },
   {
     id: 'basis',
@@ -147,6 +147,8 @@ const Cards: HomepageCard[] = [
     prompt: '汇总本周资本市场的新政策及其影响',
   },
 ]
+
+export const modelNameOf = (id?: string | null) => Models.find(model => model.id === id)?.name
 
 /** The model and thinking level of a message or of the user's configuration, checked. */
 export function modelChoiceOf(fields: Fields): Pick<UserConfig, 'model_id' | 'thinking_level'> {

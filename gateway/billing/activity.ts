@@ -5,7 +5,9 @@ import type {
   BillingEntry,
   UsageInsights,
 } from '../../src/services/api/records/billing'
-import { amountOf, dayOf, sum, unitsOf } from './amounts'
+import { sum } from '../core/statistics'
+import { DAY_MS, isoTime } from '../core/time'
+import { amountOf, dayOf, unitsOf } from './amounts'
 
 /** What a bill's run reported besides its cost. It is counted here and never sent. */
 export interface RunFacts {
@@ -17,7 +19,6 @@ export interface RunFacts {
 
 export type StoredBill = BillingEntry & { created_at: string; facts?: RunFacts }
 
-const DAY_MS = 86_400_000
 const YEAR_DAYS = 365
 
 const paidUnits = (bill: StoredBill) => unitsOf(bill.settled_amount)
@@ -113,7 +114,7 @@ export function activityOf(metric: ActivityMetric, allBills: StoredBill[], now: 
     ...counters[metric](),
     ...range,
     timezone: 'Asia/Shanghai',
-    updated_at: new Date(now).toISOString(),
+    updated_at: isoTime(now),
     summary_status: 'ready',
   }
 }

@@ -1,12 +1,13 @@
 /** Bills, and the activity that is counted from them. */
 import type { ActivityMetric, BillingEntry } from '../../src/services/api/records/billing'
+import type { Accounts } from '../accounts/accounts'
 import type { ConversationControls } from '../conversation'
 import { invalid } from '../core/body'
 import { pageAfter } from '../core/newestFirst'
 import { Refusal, type Routes } from '../core/routes'
 import type { Notifications } from '../notifications'
 import { activityOf, type RunFacts, type StoredBill } from './activity'
-import { dayOf } from './amounts'
+import { amountOf, dayOf, unitsOf } from './amounts'
 import { conversationBill } from './conversationBill'
 import { sampleBills } from './samples'
 
@@ -14,6 +15,7 @@ export type Billing = ReturnType<typeof createBilling>
 
 interface BillingSetup {
   routes: Routes
+  accounts: Accounts
   conversation: ConversationControls
   notifications: Notifications
   sampleData: boolean
@@ -27,7 +29,7 @@ const SAMPLE_UNREAD = 3
 const isFinal = (bill: BillingEntry) => bill.state === 'settled' || bill.state === 'stopped'
 const sentForm = ({ facts, ...entry }: StoredBill): BillingEntry => entry
 
-export function createBilling({ routes, conversation, notifications, sampleData }: BillingSetup) {
+export function createBilling({ routes, accounts, conversation, notifications, sampleData }: BillingSetup) {
   /** Newest first. */
   const bills = new Map<number, StoredBill[]>()
   let lastNumber = 0
@@ -43,12 +45,21 @@ export function createBilling({ routes, conversation, notifications, sampleData 
     return stored
   }
 
-  /** Writes a bill, settled in full and dated now unless it says otherwise, and tells the user of a settled one. */
-  function charge(userId: number, entry: BillingEntry, facts?: RunFacts): BillingEntry {
-    const settled = entry.state ? {} : { state: 'settled', settled_amount: entry.amount }
-    const bill = sentForm(store(userId, { created_at: new Date().toISOString(), ...settled, ...entry, facts }))
-    if (isFinal(bill)) notifications.notify(userId, bill)
-    return bill
+  /** Changes a bill: what is newly settled leaves the wallet, and the user is told of a bill that is final. */
+  function amend(userId: number, bill: StoredBill, fields: BillingEntry): void {
+    const paidBefore = unitsOf(bill.settled_amount)
+    Object.assign(bill, fields)
+    const account = accounts.byId(userId)
+    const left = unitsOf(String(account.computingPower)) - (unitsOf(bill.settled_amount) - paidBefore)
+    account.computingPower = Number(amountOf(Math.max(0, left)))
+    if (isFinal(bill)) notifications.notify(userId, sentForm(bill))
+  }
+
+  /** Writes a bill, settled in full and dated now unless it says otherwise. Returns how to amend it while it is open. */
+  function charge(userId: number, entry: BillingEntry, facts?: RunFacts) {
+    const bill = store(userId, { created_at: new Date().toISOString(), facts })
+    amend(userId, bill, entry.state ? entry : { state: 'settled', settled_amount: entry.amount, ...entry })
+    return (fields: BillingEntry) => amend(userId, bill, fields)
   }
 
   conversation.onRunEnd((userId, run) => {

@@ -1,13 +1,13 @@
 /** A year of bills: busier on working days and towards the present, and ending with one of every kind. */
 import type { BillingEntry, BillingRequestItem } from '../../src/services/api/records/billing'
+import { sum } from '../core/statistics'
+import { DAY_MS, isoTime, MINUTE_MS } from '../core/time'
 import type { StoredBill } from './activity'
-import { amountOf, sum, unitsOf } from './amounts'
+import { amountOf, unitsOf } from './amounts'
 
 type Sample = Omit<StoredBill, 'created_at'>
 type Random = () => number
 
-const MINUTE_MS = 60_000
-const DAY_MS = 86_400_000
 const GIB = 1024 ** 3
 const UNITS_PER_MINUTE = 500
 
@@ -122,7 +122,7 @@ function anyBill(random: Random): Sample {
 export function sampleBills(now: number): StoredBill[] {
   const random = seededRandom(20_240_515)
   const bills: StoredBill[] = []
-  const add = (bill: Sample, at: number) => bills.push({ ...bill, created_at: new Date(at).toISOString() })
+  const add = (bill: Sample, at: number) => bills.push({ ...bill, created_at: isoTime(at) })
 
   for (let age = 400; age >= 1; age--) {
     const day = now - age * DAY_MS
@@ -143,7 +143,7 @@ export function sampleBills(now: number): StoredBill[] {
     sandbox(random),
     tuningBatch(random),
     conversation(random),
-    { ...sandbox(random), state: 'active', settled_amount: '0' },
+    { ...sandbox(random), state: 'closing', settled_amount: '0' },
   ]
   latest.forEach((bill, index) => add(bill, now - (latest.length - index) * 17 * MINUTE_MS))
   return bills

@@ -2,12 +2,13 @@ import { isTerminalRunStatus, type RunEvent, type RunRecord } from '../../src/se
 import type { UserInputRequest } from '../../src/services/api/records/sessions'
 import { isRecord } from '../../src/utils/values'
 import { Pacer } from '../core/pacer'
+import { isoTime } from '../core/time'
 import type { ResearchControls } from '../research'
 import type { WorkspaceControls } from '../workspace'
 import { Playback } from './playback'
 import type { Script, ScriptContext, ScriptEvent, ScriptStep } from './script'
 import { chooseScript, isCompactCommand } from './scripts'
-import { isoTime, pathIdOf, type ConversationState, type Run, type Session, type Submission } from './state'
+import { pathIdOf, type ConversationState, type Run, type Session, type Submission } from './state'
 import { answerTextOf, isUndelivered, pushSnapshot, reduceRun } from './views'
 
 interface TurnOptions {

@@ -5,25 +5,25 @@ import type { ResearchControls } from '../research'
 import type { WorkspaceControls } from '../workspace'
 import { Agent } from './agent'
 import type { Area } from './area'
-import { serveBranches } from './branchRoutes'
+import { serveBranches } from './routes/branchRoutes'
 import { serveChannels } from './channels'
-import { changeContext, serveContext } from './contextRoutes'
+import { changeContext, serveContext } from './routes/contextRoutes'
 import type { ConversationControls } from './controls'
 import { serveCosts } from './costs'
 import { Ledger } from './ledger'
-import { serveList } from './listRoutes'
-import { serveMessages } from './messageRoutes'
-import { serveQuestions } from './questionRoutes'
+import { serveList } from './routes/listRoutes'
+import { serveMessages } from './routes/messageRoutes'
+import { serveQuestions } from './routes/questionRoutes'
 import { SampleSessions } from './sampleSessions'
 import { FIRST_USER_ID, seedSession } from './seed'
-import { serveSession } from './sessionRoutes'
+import { serveSession } from './routes/sessionRoutes'
 import { ConversationState } from './state'
 import { plainSubmission } from './submission'
 import { pushSnapshot, sessionRecord, snapshotOf, turnRecord } from './views'
 
 export type { ConversationControls, Effect, SessionSeed } from './controls'
 
-export interface ConversationSetup {
+interface ConversationSetup {
   routes: Routes
   realtime: Realtime
   research: ResearchControls

@@ -43,7 +43,7 @@ export const SampleSessions: SessionSeed[] = [
   { title: '行业轮动月度复盘', turns: ['写一份本月行业轮动的复盘报告'], pinned: true, ageMs: 3 * HOUR },
   {
     title: '行业ETF动量轮动',
-    turns: ['写一个计算行业动量的脚本', '把它做成策略并回测', '画出净值曲线'],
+    turns: ['写一个计算行业动量的脚本', '把它做成ETF策略并回测', '画出净值曲线'],
     pinned: true,
     ageMs: 2 * DAY,
   },

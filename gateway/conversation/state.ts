@@ -9,7 +9,7 @@ import type {
 } from '../../src/services/api/records/sessions'
 import { Refusal, type Call } from '../core/routes'
 
-export type Listener = (event: string, data: object) => void
+type Listener = (event: string, data: object) => void
 
 /** What a user submits, checked. */
 export interface Submission {
@@ -74,7 +74,6 @@ export function titleFrom(text: string): string {
 
 export const pathIdOf = (session: Session) => `${session.id}-path-${session.pathNumber}`
 export const pathRevisionOf = (session: Session) => `r${session.pathNumber}`
-export const isoTime = (time: number) => new Date(time).toISOString()
 
 export class ConversationState {
   readonly sessions = new Map<string, Session>()

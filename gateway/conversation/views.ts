@@ -9,7 +9,8 @@ import type {
   UserInputRequest,
 } from '../../src/services/api/records/sessions'
 import { isRecord } from '../../src/utils/values'
-import { isoTime, pathIdOf, pathRevisionOf, type Run, type Session, type Turn } from './state'
+import { isoTime } from '../core/time'
+import { pathIdOf, pathRevisionOf, type Run, type Session, type Turn } from './state'
 
 export function reduceRun(run: Run): RunRecord {
   return reduceRunEvents(run.log, run.id, run.base)

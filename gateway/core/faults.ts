@@ -20,7 +20,7 @@ export type Fault =
   | { kind: 'answer'; status: number; body: unknown }
   | { kind: 'wait'; until: () => Promise<unknown>; afterActing: boolean }
 
-export interface FaultOptions {
+interface FaultOptions {
   /** How many calls it strikes: one by default, `Infinity` until cleared. */
   times?: number
 }

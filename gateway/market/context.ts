@@ -1,6 +1,6 @@
 /** Made-up background on an instrument. */
 import type { MarketContextItem } from '../../src/services/api/records/market'
-import { addDays } from '../prices/calendar'
+import { addDays } from '../core/time'
 import { dominantContract, instrumentRecord } from '../prices/instrumentRoutes'
 import type { Instrument } from '../prices/instruments'
 import { trait } from './quotes'

@@ -1,7 +1,7 @@
 import { invalid } from '../core/body'
-import { addDays } from '../prices/calendar'
+import { addDays, instantOf, MINUTE_MS } from '../core/time'
 import { dailyBars } from '../prices/history'
-import { adjacentTradingDay, MINUTE_MS, timeOn } from './sessions'
+import { adjacentTradingDay } from './sessions'
 import { joinBars, Tape, type Bar } from './tape'
 
 /** The day whose midnight labels a day's bar. */
@@ -31,7 +31,7 @@ function barsOfMinutes({ minutes, sessions }: Tape, length: number): Bar[] {
 function barsOfDays(today: Tape, firstDayOf: (day: string) => string): Bar[] {
   const past = dailyBars(today.instrument, '', addDays(today.day, -1))
   const days = [...past.map(({ amount, ...bar }) => ({ ...bar, turnover: amount })), { ...today.total, day: today.day }]
-  return joinedByTime(days.map(({ day, ...bar }) => ({ ...bar, timestamp: timeOn(firstDayOf(day)) })))
+  return joinedByTime(days.map(({ day, ...bar }) => ({ ...bar, timestamp: instantOf(firstDayOf(day)) })))
 }
 
 /** The newest bars, today's unfinished one included. */

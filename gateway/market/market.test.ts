@@ -1,9 +1,9 @@
 import { lendCredential, useGateway } from '@test/support/gateway'
 import { at } from '@test/support/market'
 import { expect, it } from 'vitest'
-import { wallClockText } from '@/features/market/bars/calendar'
 import { mergePeriodBars } from '@/features/market/bars/periodBars'
 import { marketApi } from '@/services/api/operations/market'
+import { marketTimeText } from '../core/time'
 
 const gateway = useGateway({ sampleData: false })
 
@@ -25,6 +25,6 @@ it.each([
     const merged = mergePeriodBars(loaded, bars, period, market, instrument)
     expect(merged.slice(-loaded.length), period).toEqual(loaded)
   }
-  const hours = (await marketApi.klines(market, symbol, '60m')).map(bar => wallClockText(bar.timestamp).slice(11, 16))
+  const hours = (await marketApi.klines(market, symbol, '60m')).map(bar => marketTimeText(bar.timestamp).slice(11, 16))
   expect(hours.join(' ').endsWith(hourLabels)).toBe(true)
 })

@@ -1,6 +1,6 @@
 /** A tape as the market API and the broker tell it. */
 import type { MarketSnapshot } from '../../src/services/api/records/market'
-import { addDays } from '../prices/calendar'
+import { addDays } from '../core/time'
 import { dailyBars, roundToTick } from '../prices/history'
 import { dominantContract } from '../prices/instrumentRoutes'
 import type { Instrument } from '../prices/instruments'

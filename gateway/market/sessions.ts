@@ -1,16 +1,14 @@
 /** When an instrument trades. Times are epoch milliseconds. */
-import { addDays, isTradingDay, marketDay } from '../prices/calendar'
+import { addDays, instantOf, marketDay } from '../core/time'
+import { isTradingDay } from '../prices/calendar'
 import type { Instrument } from '../prices/instruments'
 
-export const MINUTE_MS = 60_000
 const STOCK_HOURS = '09:30-11:30,13:00-15:00'
 
 export interface Session {
   start: number
   end: number
 }
-
-export const timeOn = (day: string, clock = '00:00') => Date.parse(`${day}T${clock}+08:00`)
 
 export function adjacentTradingDay(day: string, direction: 1 | -1): string {
   const next = addDays(day, direction)
@@ -22,8 +20,10 @@ export function sessionsOn({ tradingHours = STOCK_HOURS }: Instrument, day: stri
   const eve = addDays(day, new Date(day).getUTCDay() === 1 ? -3 : -1)
   return tradingHours.split(',').flatMap(span => {
     const [from, to] = span.split('-')
-    if (from < '20:00') return { start: timeOn(day, from), end: timeOn(day, to) }
-    return isTradingDay(eve) ? { start: timeOn(eve, from), end: timeOn(to < from ? addDays(eve, 1) : eve, to) } : []
+    if (from < '20:00') return { start: instantOf(day, from), end: instantOf(day, to) }
+    return isTradingDay(eve)
+      ? { start: instantOf(eve, from), end: instantOf(to < from ? addDays(eve, 1) : eve, to) }
+      : []
   })
 }
 

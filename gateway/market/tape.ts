@@ -1,10 +1,11 @@
 /** One instrument's trades of one day. Snapshot, bars and ticks are all read from it, so they always agree. */
 import type { MarketBar } from '../../src/services/api/records/market'
+import { MINUTE_MS } from '../core/time'
 import { dayIndexes, tradingDays } from '../prices/calendar'
 import { barAt, roundToTick, type DailyBar } from '../prices/history'
 import type { Instrument } from '../prices/instruments'
 import { seedOf, shock, uniform } from '../prices/random'
-import { adjacentTradingDay, MINUTE_MS, sessionsOn, type Session } from './sessions'
+import { adjacentTradingDay, sessionsOn, type Session } from './sessions'
 
 const TRADE_INTERVAL_MS = 2000
 

@@ -1,21 +1,12 @@
 /** The days on which the made-up market trades. A day is a "YYYY-MM-DD" text in market time (UTC+8). */
+import { addDays, DAY_MS, instantOf, marketDay } from '../core/time'
 
 const FIRST_DAY = '2015-01-05'
-const DAY_MS = 86_400_000
-const MARKET_OFFSET_MS = 8 * 3_600_000
 const FIXED_HOLIDAY = /-(01-01|04-0[45]|05-0[1-3]|10-0[1-7])$/
 
 /** The market rests for a week from each of these days. */
 const SpringFestivalEves = `2015-02-18 2016-02-07 2017-01-27 2018-02-15 2019-02-04 2020-01-24 2021-02-11 2022-01-31
   2023-01-21 2024-02-09 2025-01-28 2026-02-16 2027-02-05 2028-01-25 2029-02-12 2030-02-02`.split(/\s+/)
-
-export function marketDay(now = Date.now()): string {
-  return new Date(now + MARKET_OFFSET_MS).toISOString().slice(0, 10)
-}
-
-export function addDays(day: string, count: number): string {
-  return new Date(Date.parse(day) + count * DAY_MS).toISOString().slice(0, 10)
-}
 
 const SpringFestivalDays = new Set(SpringFestivalEves.flatMap(eve => [0, 1, 2, 3, 4, 5, 6].map(n => addDays(eve, n))))
 
@@ -26,7 +17,7 @@ export function isTradingDay(day: string): boolean {
 
 const days: string[] = []
 /** When the first day that is not yet listed begins. Price series ask for the days in their inner loops. */
-let nextMidnight = Date.parse(FIRST_DAY) - MARKET_OFFSET_MS
+let nextMidnight = instantOf(FIRST_DAY)
 
 /** Every trading day up to today, oldest first. A day's place in it is its index in all price series. */
 export function tradingDays(): readonly string[] {

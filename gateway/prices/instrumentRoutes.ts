@@ -1,6 +1,6 @@
 import { limitOf, offsetOf } from '../core/paging'
 import type { Routes } from '../core/routes'
-import { marketDay } from './calendar'
+import { marketDay } from '../core/time'
 import { instrumentsOf, type Instrument } from './instruments'
 
 const ExchangeSuffixes: Record<string, string> = { SHFE: 'SHF', DCE: 'DCE', CZCE: 'CZC' }

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { addDays, marketDay, tradingDays } from './calendar'
+import { addDays, marketDay } from '../core/time'
+import { tradingDays } from './calendar'
 import { dailyBars } from './history'
 import { Instruments } from './instruments'
 

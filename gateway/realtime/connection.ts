@@ -7,7 +7,7 @@ import type { ChannelServer, Command, EventFrame } from './types'
 const CHANNEL_NAME = /^([a-z-]+):([A-Za-z0-9._-]{1,160})$/
 const POLICY_VIOLATION = 1008
 
-export interface ConnectionContext {
+interface ConnectionContext {
   servers: ReadonlyMap<string, ChannelServer>
   disturbances: Disturbances
   commands: Command[]

@@ -1,6 +1,6 @@
 import type { EventFrame } from './types'
 
-export type EventMatch = (frame: EventFrame) => boolean
+type EventMatch = (frame: EventFrame) => boolean
 
 /** What a test can make go wrong on the way to the client. */
 export interface DisturbanceSwitches {
@@ -19,7 +19,7 @@ export interface DisturbanceSwitches {
   clearDisturbances(): void
 }
 
-export type Fate = 'send' | 'skip' | 'repeat' | 'cut'
+type Fate = 'send' | 'skip' | 'repeat' | 'cut'
 
 interface Rule {
   match: EventMatch

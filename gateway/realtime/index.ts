@@ -33,7 +33,7 @@ export interface Realtime extends DisturbanceSwitches {
   sendRaw(frame: string | Buffer | object): void
 }
 
-export interface RealtimeSetup {
+interface RealtimeSetup {
   routes: Routes
   server: Server
   accounts: Accounts

@@ -16,7 +16,7 @@ import type { PatchOp } from './patches'
 import { runRecord } from './runs/runRecords'
 import { addPastRun, retryRun, startRun } from './runs/runs'
 import { valueOf } from './state'
-import { publishPatch, publishReset, publishSnapshot, type PublishOptions } from './streams'
+import { publishPatch, publishSnapshot, type PublishOptions } from './streams'
 import { startTuning } from './tunings/tunings'
 import { strategyVersionOf, type StrategyVersion } from './versions'
 
@@ -74,11 +74,7 @@ export interface ResearchControls {
   create(userId: number, kind: ResearchKind, value: Fields): string
   /** Lays the fields over the record and sends the whole of it. */
   publishSnapshot(id: string, fields: Fields, options?: PublishOptions): void
-  /** Replaces the record, as a new attempt does. */
-  publishReset(id: string, value: Fields, options?: PublishOptions): void
   publishPatch(id: string, ops: PatchOp[], options?: PublishOptions): void
-  /** Forgets the events so far, so that a subscriber with an earlier cursor gets a reset. */
-  forgetHistory(id: string): void
   /** A run, a tuning or a version as the app reads it. */
   valueOf(id: string): Fields
 
@@ -147,11 +143,7 @@ export function createControls(area: Area, billListeners: BillListener[]): Resea
 
     create: (userId, kind, value) => state.add(userId, kind, value).id,
     publishSnapshot: (id, fields, options) => publishSnapshot(state.entry(id), fields, options),
-    publishReset: (id, value, options) => publishReset(state.entry(id), value, options),
     publishPatch: (id, ops, options) => publishPatch(state.entry(id), ops, options),
-    forgetHistory(id) {
-      state.entry(id).history = []
-    },
     valueOf: id => structuredClone(runRecord(state.entry(id))),
 
     strategyVersion: (userId, id) => strategyVersionOf(state, userId, id),

@@ -9,7 +9,7 @@ import { Jobs } from './jobs'
 import { KindWords } from './kinds'
 import { serveResults } from './runs/resultRoutes'
 import { serveRuns, serveSnapshots } from './runs/runRoutes'
-import { serveShares } from './runs/shareRoutes'
+import { serveSharePage, serveShares } from './runs/shareRoutes'
 import { seedLibrary, seedNamedSamples } from './seed/seed'
 import { ResearchState } from './state'
 import { serveStreams } from './streams'
@@ -48,6 +48,7 @@ export function createResearch({ routes, realtime, agentPaceMs, sampleData }: Re
     serveTunings(area, words)
   }
   serveResults(area)
+  serveSharePage(area)
   serveSnapshots(area)
   serveBindableVersions(area)
   serveStreams(realtime, state)

@@ -2,18 +2,22 @@ import { once } from 'node:events'
 import { lendCredential, useGateway } from '@test/support/gateway'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import WebSocket from 'ws'
-import { factorChartLeaves } from '@/features/research/results/factorChartPayload'
+import { factorChartLeaves } from '@/features/research/results/factor/factorChartPayload'
 import { researchMetricCards } from '@/features/research/results/metricCards'
-import { canApplyCandidate, candidateRunPhase, tuningCandidates } from '@/features/research/results/tuningCandidates'
+import {
+  canApplyCandidate,
+  candidateRunPhase,
+  tuningCandidates,
+} from '@/features/research/results/tuning/tuningCandidates'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { apiGet, apiSend } from '@/services/api/operations/calls'
 import type { AssetReference } from '@/services/api/records/references'
 import type { ResultField } from '@/services/api/records/research'
 import { newRequestId } from '@/services/api/requestId'
-import { applyResearchEvent, type ResearchValue } from '@/services/realtime/researchMerge'
+import { applyResearchEvent, type ResearchValue } from '@/services/realtime/research/researchMerge'
 import { API_PREFIX } from '../core/routes'
 import { DEFAULT_MODEL_ID } from '../settings'
-import { sum } from './engine/statistics'
+import { sum } from '../core/statistics'
 import { SampleFactors, SampleResearch, SampleStrategies } from './samples'
 import { factorSource, rotationSource } from './seed/sources'
 

@@ -64,8 +64,6 @@ export interface Entry {
   subscribers: Set<Subscription['send']>
 }
 
-export const isoTime = (at: number) => new Date(at).toISOString()
-
 export function valueOf(entry: Entry): Fields {
   Object.assign(entry.value, entry.pendingResults?.())
   entry.pendingResults = undefined

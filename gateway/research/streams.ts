@@ -37,11 +37,11 @@ export function publishSnapshot(entry: Entry, fields: Fields, options?: PublishO
   publish(entry, 'snapshot', { value: Object.assign(valueOf(entry), structuredClone(fields)) }, options)
 }
 
-export function publishReset(entry: Entry, value: Fields, options?: PublishOptions): void {
+export function publishReset(entry: Entry, value: Fields): void {
   const { factor_id, strategy_id } = entry.value
   entry.value = { factor_id, strategy_id, ...structuredClone(value), id: entry.id }
   entry.pendingResults = undefined
-  publish(entry, 'reset', { value: entry.value }, options)
+  publish(entry, 'reset', { value: entry.value })
 }
 
 export function publishPatch(entry: Entry, ops: PatchOp[], options?: PublishOptions): void {

@@ -2,13 +2,14 @@
 import { fieldsOf, invalid, textField, type Fields } from '../core/body'
 import { cursorParts, limitOf } from '../core/paging'
 import { Refusal, type Call } from '../core/routes'
+import { isoTime } from '../core/time'
 import type { Area } from './area'
 import { requireExpectedRevisions, restoreContent } from './assets/assets'
 import { sourceRecord } from './assets/assetViews'
 import { KindWords, RecordPaths, type Words } from './kinds'
 import { backtestInputOf } from './runs/runRecords'
 import { frozenOf } from './runs/runRoutes'
-import { isoTime, type Asset, type Entry, type ResearchState } from './state'
+import { type Asset, type Entry, type ResearchState } from './state'
 
 interface VersionNames {
   id?: string

@@ -1,19 +1,21 @@
 /** Each user's sandbox: it starts with a run or a prewarm, and stops when it has been idle for the chosen time. */
 import type { SandboxStatus } from '../../src/services/api/records/sandbox'
+import type { Billing } from '../billing'
 import type { ConversationControls } from '../conversation'
-import { isoTime } from '../conversation/state'
 import { fieldsOf, integerField, invalid } from '../core/body'
 import type { Routes } from '../core/routes'
+import { isoTime } from '../core/time'
 import type { WorkspaceControls } from '../workspace'
-import { Machine } from './machine'
+import { Machine, MachineSize, MinuteBilling } from './machine'
+import { createMeter } from './meter'
 
 const IDLE_PRESETS = [60, 300, 600]
-const MEMORY_BYTES = 4 * 1024 ** 3
 
 interface SandboxSetup {
   routes: Routes
   conversation: ConversationControls
   workspace: WorkspaceControls
+  billing: Billing
 }
 
 function metricsAt(now: number, isWorking: boolean): SandboxStatus['metrics'] {
@@ -22,14 +24,14 @@ function metricsAt(now: number, isWorking: boolean): SandboxStatus['metrics'] {
   return {
     cpu_percent: isWorking ? 35 + 50 * wave : 0.3 + wave,
     memory_percent,
-    memory_used_bytes: Math.round((MEMORY_BYTES * memory_percent) / 100),
-    memory_limit_bytes: MEMORY_BYTES,
+    memory_used_bytes: Math.round((MachineSize.memory_bytes * memory_percent) / 100),
+    memory_limit_bytes: MachineSize.memory_bytes,
     sampled_at: isoTime(now),
     stale: false,
   }
 }
 
-export function createSandbox({ routes, conversation, workspace }: SandboxSetup) {
+export function createSandbox({ routes, conversation, workspace, billing }: SandboxSetup) {
   const machines = new Map<number, Machine>()
   const overrides = new Map<number, Partial<SandboxStatus>>()
   let clockLeadMs = 0
@@ -57,12 +59,11 @@ export function createSandbox({ routes, conversation, workspace }: SandboxSetup)
       idle_deadline_at: state === 'idle' ? isoTime(machine.idleUntil) : undefined,
       server_time: isoTime(now),
       prewarm_until: now < machine.prewarmUntil ? isoTime(machine.prewarmUntil) : undefined,
-      configuration: { cpu_cores: 2, memory_bytes: MEMORY_BYTES },
+      configuration: MachineSize,
       metrics: state === 'running' || state === 'idle' ? metricsAt(now, state === 'running') : undefined,
       storage: { state: 'ready', used_bytes: usedBytes(userId), sampled_at: isoTime(now) },
       billing: {
-        minute_billing_policy: 'active_minute_v1',
-        rate_per_minute: '0.01',
+        ...MinuteBilling,
         mode: 'enforced',
         ...machine.useAt(now),
       },
@@ -70,12 +71,22 @@ export function createSandbox({ routes, conversation, workspace }: SandboxSetup)
     }
   }
 
-  conversation.onRunStart((userId, runId) => machineOf(userId).startRun(runId, clock()))
-  conversation.onRunEnd((userId, run) => machineOf(userId).endRun(run.id ?? '', clock()))
+  const meter = createMeter(billing, machineOf, clock)
+
+  conversation.onRunStart((userId, runId) => {
+    meter.closeStopped()
+    machineOf(userId).startRun(runId, clock())
+    meter.read(userId)
+  })
+  conversation.onRunEnd((userId, run) => {
+    machineOf(userId).endRun(run.id ?? '', clock())
+    meter.read(userId)
+  })
 
   routes.add('GET', 'sandbox', ({ user }) => statusOf(user.id))
 
   routes.add('POST', 'sandbox/prewarm', ({ user }) => {
+    meter.closeStopped()
     machineOf(user.id).prewarm(clock())
     return { accepted: true }
   })
@@ -89,9 +100,13 @@ export function createSandbox({ routes, conversation, workspace }: SandboxSetup)
 
   return {
     statusOf,
+    close: meter.close,
     /** Lays the fields over every later status of this user, unchecked. */
     override: (userId: number, fields: Partial<SandboxStatus>) => void overrides.set(userId, fields),
     /** Puts the sandboxes' clock forward, and so ahead of the device's. */
-    passTime: (ms: number) => void (clockLeadMs += ms),
+    passTime(ms: number): void {
+      clockLeadMs += ms
+      meter.closeStopped()
+    },
   }
 }

@@ -1,9 +1,13 @@
 import type { SandboxBilling } from '../../src/services/api/records/sandbox'
+import { isoTime } from '../core/time'
 
 const START_MS = 2_000
 const STOP_MS = 2_000
 
-export type MachineState = 'not_started' | 'starting' | 'running' | 'idle' | 'stopping'
+export const MachineSize = { cpu_cores: 2, memory_bytes: 4 * 1024 ** 3 }
+export const MinuteBilling = { minute_billing_policy: 'active_minute_v1', rate_per_minute: '0.01' }
+
+type MachineState = 'not_started' | 'starting' | 'running' | 'idle' | 'stopping'
 
 /** One user's sandbox. Its state follows from a few instants, so it needs no timer. */
 export class Machine {
@@ -50,11 +54,11 @@ export class Machine {
   /** Since it last started. Runs side by side count once. */
   useAt(now: number): Pick<SandboxBilling, 'started_at' | 'active_ms' | 'billed_minutes'> {
     const active_ms = this.earlierActiveMs + (this.runs.size > 0 ? now - this.busySince : 0)
-    const started_at = this.firstRunAt === undefined ? null : new Date(this.firstRunAt).toISOString()
+    const started_at = this.firstRunAt === undefined ? null : isoTime(this.firstRunAt)
     return { started_at, active_ms, billed_minutes: Math.ceil(active_ms / 60_000) }
   }
 
-  private isUp(now: number): boolean {
+  isUp(now: number): boolean {
     return this.runs.size > 0 || now < this.idleUntil
   }
 

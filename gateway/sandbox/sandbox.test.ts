@@ -19,8 +19,11 @@ it("follows a user's runs from the start to the idle shutdown", async () => {
 
   release()
   await conversation.whenIdle()
+  const account = gateway.accounts.byId(1001)
+  const balanceWhileUp = account.computingPower
   expect([stateAfter(290_000), stateAfter(10_000), stateAfter(2_000)]).toEqual(['idle', 'stopping', 'not_started'])
   expect(sandbox.statusOf(1001).billing?.billed_minutes).toBe(7)
+  expect(balanceWhileUp - account.computingPower).toBeCloseTo(0.07)
 })
 
 it('moves the deadline with the idle time, but is not woken by it', () => {

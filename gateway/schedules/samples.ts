@@ -1,10 +1,10 @@
 import type { Schedule, ScheduleOccurrence } from '../../src/services/api/records/schedules'
 import type { ConversationControls } from '../conversation'
+import { DAY_MS } from '../core/time'
 import type { Planners } from './state'
 import { nextTime, nextTimes } from './times'
 
 const USER_ID = 1001
-const DAY_MS = 86_400_000
 const HISTORY_DAYS = 28
 
 type SampleTask = Pick<Schedule, 'title' | 'prompt' | 'kind'> & Partial<Schedule>

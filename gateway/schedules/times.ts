@@ -2,9 +2,8 @@
 import { offsetMinutes } from '../../src/features/schedules/zonedTime/zoneRules.h5'
 import type { SchedulePayload } from '../../src/services/api/records/schedules'
 import { Refusal } from '../core/routes'
+import { DAY_MS, isoTime, MINUTE_MS } from '../core/time'
 
-const MINUTE_MS = 60_000
-const DAY_MS = 86_400_000
 /** Far enough for the 29th of February. */
 const SEARCHED_DAYS = 8 * 366
 
@@ -72,7 +71,7 @@ export function nextTime({ kind, timezone, cron = '', run_at = '', interval_seco
     interval: () => after + interval_seconds * 1000,
   }
   const instant = instants[kind]()
-  return instant !== undefined && instant > after ? new Date(instant).toISOString() : null
+  return instant !== undefined && instant > after ? isoTime(instant) : null
 }
 
 export function nextTimes(timing: Timing, after: number, count: number): string[] {

@@ -1,10 +1,10 @@
-import { dayIndexes, marketDay, tradingDays } from '../prices/calendar'
-import { round } from '../research/engine/statistics'
+import { dayIndexes, tradingDays } from '../prices/calendar'
+import { round } from '../core/statistics'
+import { instantOf, marketDay, MINUTE_MS } from '../core/time'
 import { tradingRuleOf } from '../research/engine/tradingRules'
 import type { StrategyVersion } from '../research/versions'
 import { Books, LogLevels } from './books/books'
 import { rebalance } from './books/broker'
-import { instantOf, MINUTE_MS } from './books/marketTime'
 import { closeOf } from './books/quotes'
 
 export const Status = { running: 1, stopped: 0, abnormal: -1 } as const

@@ -1,10 +1,10 @@
 /** What tests can do to the accounts behind the app's back. */
 import type { Fields } from '../core/body'
+import { DAY_MS } from '../core/time'
 import type { ResearchControls } from '../research'
 import { Status, type StatusCode } from './account'
 import { accountRecord } from './accountRoutes'
 import { LogLevels } from './books/books'
-import { DAY_MS } from './books/marketTime'
 import { overrideKey, readResource, type ResourceName, type ResourceReply } from './resources'
 import type { SimulationState } from './state'
 

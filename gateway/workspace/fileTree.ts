@@ -5,7 +5,7 @@ import { Refusal } from '../core/routes'
 /** Laid over an entry in listings: the marks of an unfinished copy, or a type that cannot be opened. */
 export type Marks = Record<string, string | boolean>
 
-export interface Directory {
+interface Directory {
   type: 'directory'
   path: string
   marks?: Marks

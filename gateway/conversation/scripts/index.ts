@@ -8,7 +8,7 @@
  *   失败                      breaks off in mid-answer ("model_rate_limited"); a retry succeeds
  *   余额                      fails at once ("insufficient_balance"); a retry succeeds
  *   选股, 问我                two questions, then an answer that repeats the choices
- *   回测, 策略                a strategy and a backtest task with its research stream
+ *   回测, 策略                a strategy (for stocks, or with ETF or 期货 for those) and its backtest
  *   因子                      a factor and an analysis task with its research stream
  *   画, 图                    a picture
  *   文件, 脚本                read, write and bash, and a file output

@@ -1,5 +1,5 @@
 // The agent's work on factors and strategies. What it makes and reports is real in the research area.
-import type { ResearchAssetKind } from '../../../src/services/api/records/research'
+import type { AssetSeed } from '../../research/assets/assets'
 import { raisingLine } from '../../research/engine/source'
 import { KindWords } from '../../research/kinds'
 import { AgentAssets } from '../../research/seed/agentAssets'
@@ -17,9 +17,8 @@ interface Outcome {
 }
 
 /** Uses the asset of an earlier turn again, and writes it anew when it no longer runs. */
-function ownAsset({ research, userId }: ScriptContext, kind: ResearchAssetKind): string {
-  const seed = AgentAssets[kind]
-  const known = research.assetsOf(userId).find(asset => asset.kind === kind && asset.title === seed.title)
+function ownAsset({ research, userId }: ScriptContext, seed: AssetSeed): string {
+  const known = research.assetsOf(userId).find(asset => asset.kind === seed.kind && asset.title === seed.title)
   if (!known) return research.addAsset(userId, seed)
   if (research.obstacleOf(known.id) || raisingLine(research.asset(known.id).code)) {
     research.edit(known.id, { code: seed.code, parameters: research.asset(known.id).parameters })
@@ -55,8 +54,8 @@ function* runTask({ research, sessionId, startedAt }: ScriptContext, assetId: st
   return id
 }
 
-function* writeAndRun(context: ScriptContext, kind: ResearchAssetKind): Scene<Outcome> {
-  const assetId = ownAsset(context, kind)
+function* writeAndRun(context: ScriptContext, seed: AssetSeed): Scene<Outcome> {
+  const assetId = ownAsset(context, seed)
   yield output(context.research.resourceOf(assetId))
   return { assetId, runId: yield* runTask(context, assetId) }
 }
@@ -66,15 +65,15 @@ export function* analyseFactor(context: ScriptContext): Scene<Outcome> {
     thinking: '反转因子容易暴露在小市值上，需要做市值和行业中性化。',
     beforeTool: true,
   })
-  return yield* writeAndRun(context, 'factor')
+  return yield* writeAndRun(context, AgentAssets.factor)
 }
 
-export function* backtestStrategy(context: ScriptContext): Scene<Outcome> {
+export function* backtestStrategy(context: ScriptContext, seed: AssetSeed): Scene<Outcome> {
   yield say('策略已经写好，现在开始回测。', {
     thinking: '按月调仓，以次日开盘价成交，并计入佣金和滑点。',
     beforeTool: true,
   })
-  return yield* writeAndRun(context, 'strategy')
+  return yield* writeAndRun(context, seed)
 }
 
 /** The user may have stopped the run meanwhile. */
@@ -87,8 +86,15 @@ export function* factorAnalysis(context: ScriptContext): Scene {
   yield* report(context, yield* analyseFactor(context), factorAnswer)
 }
 
+/** Stocks unless the message names another market: an ETF strategy cannot go on to paper trading. */
+function strategyAskedFor(text: string): AssetSeed {
+  if (/ETF/i.test(text)) return AgentAssets.etfStrategy
+  return /期货|螺纹钢/.test(text) ? AgentAssets.futuresStrategy : AgentAssets.stockStrategy
+}
+
 export function* backtest(context: ScriptContext): Scene {
-  yield* report(context, yield* backtestStrategy(context), backtestAnswer)
+  const seed = strategyAskedFor(context.text)
+  yield* report(context, yield* backtestStrategy(context, seed), (...result) => backtestAnswer(seed.title, ...result))
 }
 
 /** The factor or strategy that the message refers to, itself or through one of its records. */

@@ -106,14 +106,14 @@ export function factorAnswer(factorId: string, analysisId: string, metrics: Metr
 ${SAMPLE_NOTICE}`
 }
 
-export function backtestAnswer(strategyId: string, backtestId: string, metrics: Metrics): string {
-  return `[行业ETF动量轮动](mirt://strategy/${strategyId}) 的[回测](mirt://strategy-backtest/${backtestId})已经完成：
+export function backtestAnswer(title: string, strategyId: string, backtestId: string, metrics: Metrics): string {
+  return `[${title}](mirt://strategy/${strategyId})的[回测](mirt://strategy-backtest/${backtestId})已经完成：
 
 - 累计收益 **${percent(metrics.total_return)}**，同期基准为 ${percent(metrics.benchmark_return)}
 - 夏普比率 ${metrics.sharpe.toFixed(2)}，最大回撤 ${percent(-metrics.max_drawdown)}
 - 共成交 ${metrics.trade_count} 笔，已计入佣金
 
-轮动在趋势明确时更有效，震荡期容易反复换仓。
+这类策略在趋势明确时更有效，震荡期容易反复换仓。
 
 ${SAMPLE_NOTICE}`
 }

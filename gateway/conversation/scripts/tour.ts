@@ -1,4 +1,5 @@
 // One run with every kind of block, and an answer that links to what it made.
+import { AgentAssets } from '../../research/seed/agentAssets'
 import { say, tool, writeFile, type ScriptContext } from '../script'
 import { ChartImage, chartBytes } from './chartImage'
 import { analyseFactor, backtestStrategy } from './researchScenes'
@@ -36,7 +37,7 @@ export function* tour(context: ScriptContext): Scene {
   yield* mendCode(yield* scenes.writeAndRunCode(context))
   const analysis = yield* analyseFactor(context)
   yield* scenes.compact(context)
-  const backtest = yield* backtestStrategy(context)
+  const backtest = yield* backtestStrategy(context, AgentAssets.etfStrategy)
   yield* scenes.drawChart()
   context.files.write(picturePath, chartBytes)
   yield* lookAtPicture(picturePath)

@@ -1,8 +1,13 @@
 import type { Diagnostic } from '../../../src/services/api/records/research'
+import { isRecord } from '../../../src/utils/values'
+import { sample } from '../../core/statistics'
+import { isoTime } from '../../core/time'
 import { KindWords } from '../kinds'
-import { isoTime, valueOf, type Asset, type ResearchState } from '../state'
+import { valueOf, type Asset, type ResearchState } from '../state'
 import { hasContent } from './assets'
 import { parameterDiagnostics, sourceDiagnostics } from './validation'
+
+const CARD_CURVE_POINTS = 48
 
 function commonFields(asset: Asset) {
   return {
@@ -45,6 +50,12 @@ export function sourceRecord(state: ResearchState, asset: Asset) {
   return { ...assetRecord(state, asset), code: asset.code }
 }
 
+/** A card draws only the last points of a longer curve, so it gets the whole run in that many. */
+function cardPreview(preview: unknown) {
+  if (!isRecord(preview) || !Array.isArray(preview.curve)) return preview
+  return { ...preview, curve: sample(preview.curve, CARD_CURVE_POINTS) }
+}
+
 export function assetSummary(state: ResearchState, asset: Asset) {
   const runs = state.historyOf(asset, 'run')
   const succeeded = runs.find(run => run.value.status === 'succeeded')
@@ -54,7 +65,9 @@ export function assetSummary(state: ResearchState, asset: Asset) {
     version_count: state.historyOf(asset, 'version').length,
     [KindWords[asset.kind].runCountField]: runs.length,
     latest_run: runs.length ? { status: runs[0].value.status } : null,
-    latest_successful_run: succeeded ? { status, metrics, performance_preview } : null,
+    latest_successful_run: succeeded
+      ? { status, metrics, performance_preview: cardPreview(performance_preview) }
+      : null,
   }
 }
 

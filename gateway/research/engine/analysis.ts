@@ -20,7 +20,7 @@ import {
   runningSum,
   sample,
   sum,
-} from './statistics'
+} from '../../core/statistics'
 
 const PREVIEW_POINTS = 120
 const TOP_ROWS = 20

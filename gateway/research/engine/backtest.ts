@@ -3,7 +3,7 @@ import { dayIndexes, tradingDays } from '../../prices/calendar'
 import { barAt, closesOf, dividendAt, roundToTick } from '../../prices/history'
 import type { Instrument } from '../../prices/instruments'
 import { memoized } from './memo'
-import { round, sum } from './statistics'
+import { round, sum } from '../../core/statistics'
 import { tradingRuleOf, type BacktestInput, type Direction } from './tradingRules'
 
 const BOARD_LOT = 100
@@ -26,7 +26,7 @@ export interface Fill {
   reason: string
 }
 
-export interface Dividend {
+interface Dividend {
   dayIndex: number
   instrument: Instrument
   quantity: number

@@ -3,7 +3,7 @@ import { closesOf } from '../../prices/history'
 import { BenchmarkSymbols, findInstrument } from '../../prices/instruments'
 import type { Books, DayClose } from './backtest'
 import { groupBy, sideLabel, tradeRows } from './backtestRows'
-import { performanceOf, RISK_FREE_RATE, round, sample, sum } from './statistics'
+import { performanceOf, RISK_FREE_RATE, round, sample, sum } from '../../core/statistics'
 
 const PREVIEW_POINTS = 120
 

@@ -2,7 +2,7 @@
 import { tradingDays } from '../../prices/calendar'
 import { closesOf } from '../../prices/history'
 import type { Books, Fill } from './backtest'
-import { round, sum } from './statistics'
+import { round, sum } from '../../core/statistics'
 
 export function groupBy<Item, Key>(items: readonly Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
   const groups = new Map<Key, Item[]>()

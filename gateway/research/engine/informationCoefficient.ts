@@ -1,6 +1,6 @@
 /** How well a factor's values foretell the returns that follow them. */
 import { tradingDays } from '../../prices/calendar'
-import { correlation, deviation, mean, ratio, round, runningSum } from './statistics'
+import { correlation, deviation, mean, ratio, round, runningSum } from '../../core/statistics'
 
 const MAX_LAG = 10
 const BIN_COUNT = 20

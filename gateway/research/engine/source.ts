@@ -4,16 +4,16 @@
  */
 import { closesOf, volumesOf } from '../../prices/history'
 import type { Instrument } from '../../prices/instruments'
-import { deviation } from './statistics'
+import { deviation } from '../../core/statistics'
 
 const PARAMS_BLOCK = /^((?:FACTOR|STRATEGY)_PARAMS\s*=\s*)\{([^}]*)\}/m
 const NUMBER_ENTRY = /(["'](\w+)["']\s*:\s*)(-?\d+(?:\.\d+)?)/g
 const MAX_WINDOW = 250
 
-export type Tunables = Record<string, number>
+type Tunables = Record<string, number>
 
 /** A factor's value for an instrument at the close of a trading day. */
-export type Signal = (instrument: Instrument, dayIndex: number) => number
+type Signal = (instrument: Instrument, dayIndex: number) => number
 
 export function tunablesOf(code: string): Tunables {
   const entries = [...(PARAMS_BLOCK.exec(code)?.[2] ?? '').matchAll(NUMBER_ENTRY)]

@@ -1,8 +1,9 @@
 /** A run's way from the queue through its stages to its settlement, one patch at each beat. */
 import type { Fields } from '../../core/body'
+import { isoTime } from '../../core/time'
 import { backtestMetrics, equityPoint } from '../engine/backtestCurve'
 import type { Job } from '../jobs'
-import { isoTime, type Entry, type Frozen, type ResearchState } from '../state'
+import { type Entry, type Frozen, type ResearchState } from '../state'
 import { publishFields } from '../streams'
 import { booksOf, codeStageOf, failureOf, resultFields, settledFields, stagesOf, type Failure } from './runRecords'
 

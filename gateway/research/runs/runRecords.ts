@@ -1,6 +1,7 @@
 /** What the record of a run holds at its start and at its end, and how its frozen input reaches the engines. */
 import type { BacktestParameters, FactorParameters } from '../../../src/services/api/records/research'
 import type { Fields } from '../../core/body'
+import { isoTime } from '../../core/time'
 import { analyse } from '../engine/analysis'
 import { backtest, booksAfter, type Books } from '../engine/backtest'
 import { backtestMetrics, backtestPreview } from '../engine/backtestCurve'
@@ -8,7 +9,7 @@ import { accountSummary } from '../engine/backtestRows'
 import { raisingLine, tunablesOf } from '../engine/source'
 import type { BacktestInput } from '../engine/tradingRules'
 import { KindWords } from '../kinds'
-import { isoTime, valueOf, type Entry, type Frozen, type ResearchState } from '../state'
+import { valueOf, type Entry, type Frozen, type ResearchState } from '../state'
 
 /** Every run stays within its first billed minute. */
 export const CREDITS_PER_RUN = 0.5

@@ -1,9 +1,10 @@
 import type { BillingEntry } from '../../../src/services/api/records/billing'
 import type { Fields } from '../../core/body'
+import { isoTime } from '../../core/time'
 import type { Area } from '../area'
 import type { Job } from '../jobs'
 import { KindWords } from '../kinds'
-import { isoTime, type Entry, type Frozen, type ResearchState } from '../state'
+import { type Entry, type Frozen, type ResearchState } from '../state'
 import { publishFields, publishReset } from '../streams'
 import { movedOn, playRun, type Progress } from './playRun'
 import {

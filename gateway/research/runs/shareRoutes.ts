@@ -1,12 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import type { Fields } from '../../core/body'
-import { Refusal, type Call } from '../../core/routes'
+import { Bytes, Refusal, type Call } from '../../core/routes'
 import type { Area } from '../area'
 import { equityChart } from '../engine/backtestCurve'
 import { RecordPaths, type Words } from '../kinds'
 import type { Entry, ResearchState } from '../state'
 import { MAX_POINTS } from './resultRoutes'
 import { booksOf, runRecord } from './runRecords'
+
+const SHARE_PAGE =
+  '<!doctype html><meta charset="utf-8"><title>分享的结果</title><p>分享页由正式服务提供，本地网关只生成链接。</p>'
 
 const FactorFields = [
   'params',
@@ -37,6 +40,10 @@ function publicResult(state: ResearchState, run: Entry): Fields {
     initial_balance: init_balance,
     chart,
   }
+}
+
+export function serveSharePage({ routes }: Area): void {
+  routes.addPublic('GET', '/mirt/share/:kind/:token', () => new Bytes('text/html; charset=utf-8', SHARE_PAGE))
 }
 
 export function serveShares({ routes, state }: Area, words: Words): void {

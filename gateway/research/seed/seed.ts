@@ -58,7 +58,7 @@ export function seedNamedSamples(state: ResearchState): void {
   const { id, title } = SampleResearch.factor_tuning
   addPastTuning(state, freeze(lowVolatility), lowVolatility.updatedAt + 9 * MINUTE, { id, title })
 
-  const rotation = add(state, 3, { ...AgentAssets.strategy, ...SampleStrategies.rotation })
+  const rotation = add(state, 3, { ...AgentAssets.etfStrategy, ...SampleStrategies.rotation })
   addRun(state, rotation, { id: SampleResearch.strategy_backtest.id })
 
   const movingAverage = add(state, 4, {

@@ -1,12 +1,13 @@
 /** A tuning: one run for each candidate, two at a time. */
 import type { Fields } from '../../core/body'
+import { isoTime } from '../../core/time'
 import type { Area } from '../area'
 import type { Job } from '../jobs'
 import { KindWords } from '../kinds'
 import { playRun } from '../runs/playRun'
 import { CREDITS_PER_RUN, failureOf } from '../runs/runRecords'
 import { addPastRun, addQueuedRun, billOf, requestCancel } from '../runs/runs'
-import { isoTime, type Entry, type Frozen, type ResearchState } from '../state'
+import { type Entry, type Frozen, type ResearchState } from '../state'
 import { publishFields } from '../streams'
 import { candidateIdOf, candidateInputs, candidateRow, plannedFailure, scoreOf } from './candidates'
 

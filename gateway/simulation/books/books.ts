@@ -1,6 +1,6 @@
 /** All that has happened in one account. Every reply is read from here, so the replies agree with each other. */
 import type { Instrument } from '../../prices/instruments'
-import { round, sum } from '../../research/engine/statistics'
+import { round, sum } from '../../core/statistics'
 import { quoteAt } from './quotes'
 
 export const LogLevels = { info: 1, warn: 2, error: 4, debug: 10 }

@@ -1,10 +1,10 @@
 /** Brings an account's positions to what its strategy wants to hold. */
-import { marketDay } from '../../prices/calendar'
 import { roundToTick } from '../../prices/history'
 import { dominantContract } from '../../prices/instrumentRoutes'
 import type { Instrument } from '../../prices/instruments'
 import { seedOf, uniform } from '../../prices/random'
-import { round, sum } from '../../research/engine/statistics'
+import { round, sum } from '../../core/statistics'
+import { marketDay } from '../../core/time'
 import type { TradingRule } from '../../research/engine/tradingRules'
 import { costOf, LogLevels, profitOf, type Books, type Order } from './books'
 import { dayIndexAt, quoteAt } from './quotes'

@@ -3,11 +3,11 @@
  * hovers around the last close, so that a running account moves at whatever hour somebody looks at it.
  */
 import { clamp } from '../../../src/utils/values'
-import { addDays, dayIndexes, marketDay, tradingDays } from '../../prices/calendar'
+import { addDays, instantOf, marketDay, MINUTE_MS } from '../../core/time'
+import { dayIndexes, tradingDays } from '../../prices/calendar'
 import { barAt, roundToTick } from '../../prices/history'
 import type { Instrument } from '../../prices/instruments'
 import { seedOf, shock } from '../../prices/random'
-import { instantOf, MINUTE_MS } from './marketTime'
 
 const TICK_MS = 2000
 const STOCK_HOURS = '09:30-11:30,13:00-15:00'

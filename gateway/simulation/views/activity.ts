@@ -1,10 +1,9 @@
 /** Orders, trades and logs, the newest first. */
 import { invalid, type Fields } from '../../core/body'
 import { Bytes } from '../../core/routes'
-import { addDays, marketDay } from '../../prices/calendar'
+import { addDays, marketDay, marketTimeText } from '../../core/time'
 import { LogLevels } from '../books/books'
 import { REJECT_REASON } from '../books/broker'
-import { marketTimeText } from '../books/marketTime'
 import { countIn, type Reading } from './reading'
 
 const FuturesStates = {

@@ -1,9 +1,9 @@
 /** Funds, positions and the equity by the minute. */
 import { tradingDays } from '../../prices/calendar'
-import { ratio, round, sum } from '../../research/engine/statistics'
+import { ratio, round, sum } from '../../core/statistics'
+import { instantOf, marketTimeText } from '../../core/time'
 import { costOf, profitOf } from '../books/books'
 import { MARGIN_RATE } from '../books/broker'
-import { instantOf, marketTimeText } from '../books/marketTime'
 import { dayIndexAt, quoteAt, tradingMinutes } from '../books/quotes'
 import type { Reading } from './reading'
 

@@ -1,13 +1,12 @@
 import { invalid } from '../../core/body'
-import type { Bytes } from '../../core/routes'
-import { marketDay } from '../../prices/calendar'
-import { round } from '../../research/engine/statistics'
+import { Bytes } from '../../core/routes'
+import { round } from '../../core/statistics'
+import { marketDay, marketTimeText } from '../../core/time'
+import { sampleXlsx, XLSX_TYPE } from '../../workspace/samples/officeFiles'
 import type { Books } from '../books/books'
-import { marketTimeText } from '../books/marketTime'
 import { execQuality, tradeQuality } from './quality'
 import { numberedPage, type Reading } from './reading'
 import { drawdownEpisodes, drawdownsOf, insufficientMetrics, lifetimeMetrics, monthlyReturns } from './returns'
-import { workbook } from './workbook'
 
 /** A range is all days that share so many leading characters with today's date. */
 const RangePrefixLengths = new Map(Object.entries({ today: 10, mtd: 7, ytd: 4, all: 0 }))
@@ -63,5 +62,6 @@ export function dailyReports({ books, query }: Reading) {
 
 export function dailyReportFile({ books }: Reading): Bytes {
   const headings = ['交易日', '总资产', '单位净值', '当日盈亏', '收益率', '最大回撤']
-  return workbook('每日绩效', [headings, ...reportsOf(books).map(report => Object.values(report))])
+  const rows = [headings, ...reportsOf(books).map(report => Object.values(report))]
+  return new Bytes(XLSX_TYPE, sampleXlsx({ 每日绩效: rows }))
 }

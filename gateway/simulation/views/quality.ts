@@ -1,8 +1,8 @@
 /** What the trades and the orders say of an account. A figure with nothing to divide by is null. */
-import { mean, round, sum } from '../../research/engine/statistics'
+import { mean, round, sum } from '../../core/statistics'
+import { MINUTE_MS } from '../../core/time'
 import type { Fill, Order, Settlement } from '../books/books'
 import { REJECT_REASON } from '../books/broker'
-import { MINUTE_MS } from '../books/marketTime'
 
 const share = (part: number, whole: number) => (whole ? round(part / whole) : null)
 const total = (amounts: number[]) => round(sum(amounts), 2)

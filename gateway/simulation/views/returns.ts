@@ -1,5 +1,5 @@
 /** What the daily settlements say of an account. */
-import { compound, DAYS_PER_YEAR, deviation, mean, ratio, round } from '../../research/engine/statistics'
+import { compound, DAYS_PER_YEAR, deviation, mean, ratio, round } from '../../core/statistics'
 import type { Settlement } from '../books/books'
 
 /** The trading days without which a figure would mislead. */

@@ -3,7 +3,7 @@ import { unzip } from '../zip'
 
 export type Cell = string | number
 
-export interface Sheet {
+interface Sheet {
   name: string
   rows: Cell[][]
 }

@@ -1,10 +1,10 @@
 // What workspaces start with. Every figure is invented.
 import { chartBytes } from '../../conversation/scripts/chartImage'
+import { DAY_MS } from '../../core/time'
 import type { FileTree } from '../fileTree'
 import { sampleDocx, samplePdf } from './documents'
 
 const SAMPLE_NOTICE = '以上为本地示例数据，不构成投资建议。'
-const DAY_MS = 86_400_000
 
 function skill(name: string, description: string, steps: string[]): string {
   const list = steps.map((step, index) => `${index + 1}. ${step}`).join('\n')

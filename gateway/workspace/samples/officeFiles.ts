@@ -3,6 +3,8 @@ import type { Cell } from '../previews/readers'
 import { zip, type ZipEntry } from '../zip'
 import { OPEN_XML } from './documents'
 
+export const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+
 const RELATIONS = `${OPEN_XML}/officeDocument/2006/relationships`
 
 interface Package {

@@ -1,9 +1,9 @@
-import type { ContextJob, SessionContext } from '../../src/services/api/records/sessions'
-import { fieldsOf, integerField } from '../core/body'
-import { Refusal } from '../core/routes'
-import type { Area } from './area'
-import type { Session } from './state'
-import { contextOf, pushSnapshot } from './views'
+import type { ContextJob, SessionContext } from '../../../src/services/api/records/sessions'
+import { fieldsOf, integerField } from '../../core/body'
+import { Refusal } from '../../core/routes'
+import type { Area } from '../area'
+import type { Session } from '../state'
+import { contextOf, pushSnapshot } from '../views'
 
 export function changeContext(session: Session, state: SessionContext['state']): void {
   session.contextState = state

@@ -1,8 +1,8 @@
-import { Refusal, type Call } from '../core/routes'
-import { requireUsableContext, type Area } from './area'
-import { titleFrom, type Run, type Session } from './state'
-import { submissionOf } from './submission'
-import { isUndelivered, pushSnapshot, sessionRecord } from './views'
+import { Refusal, type Call } from '../../core/routes'
+import { requireUsableContext, type Area } from '../area'
+import { titleFrom, type Run, type Session } from '../state'
+import { submissionOf } from '../submission'
+import { isUndelivered, pushSnapshot, sessionRecord } from '../views'
 
 function steerableRun(session: Session): Run {
   requireUsableContext(session)

@@ -1,9 +1,9 @@
-import { fieldsOf, invalid, textField } from '../core/body'
-import { Refusal } from '../core/routes'
-import { requireSettled, type Area } from './area'
-import { started, type Script } from './script'
-import type { ConversationState, Session, Turn } from './state'
-import { submissionOf } from './submission'
+import { fieldsOf, invalid, textField } from '../../core/body'
+import { Refusal } from '../../core/routes'
+import { requireSettled, type Area } from '../area'
+import { started, type Script } from '../script'
+import type { ConversationState, Session, Turn } from '../state'
+import { submissionOf } from '../submission'
 
 const TitleSuffixes = { clone: '（副本）', fork: '（分支）' }
 

@@ -1,9 +1,9 @@
-import type { UserInputAnswer, UserInputQuestion, UserInputRequest } from '../../src/services/api/records/sessions'
-import { fieldsOf, integerField, invalid, textField } from '../core/body'
-import { Refusal } from '../core/routes'
-import type { Area } from './area'
-import { end } from './script'
-import type { Session } from './state'
+import type { UserInputAnswer, UserInputQuestion, UserInputRequest } from '../../../src/services/api/records/sessions'
+import { fieldsOf, integerField, invalid, textField } from '../../core/body'
+import { Refusal } from '../../core/routes'
+import type { Area } from '../area'
+import { end } from '../script'
+import type { Session } from '../state'
 
 function openQuestion(session: Session, id: string, version: number): UserInputRequest {
   const request = session.userInputs.find(held => held.id === id)

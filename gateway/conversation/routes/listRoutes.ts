@@ -1,9 +1,9 @@
-import { fieldsOf, integerField, invalid, textField } from '../core/body'
-import type { Area } from './area'
-import { cursorParts, limitOf } from '../core/paging'
-import { end } from './script'
-import type { Session } from './state'
-import { activityOf, pushSnapshot, sessionRecord } from './views'
+import { fieldsOf, integerField, invalid, textField } from '../../core/body'
+import type { Area } from '../area'
+import { cursorParts, limitOf } from '../../core/paging'
+import { end } from '../script'
+import type { Session } from '../state'
+import { activityOf, pushSnapshot, sessionRecord } from '../views'
 
 const MAX_ACTIVITY_IDS = 100
 

@@ -1,10 +1,10 @@
-import { fieldsOf, invalid, textField } from '../core/body'
-import { Bytes, Refusal } from '../core/routes'
-import type { Area } from './area'
-import { cursorParts, limitOf } from '../core/paging'
-import { ChartImage, chartBytes } from './scripts/chartImage'
-import { pathRevisionOf, type Session } from './state'
-import { outputsOf, reduceRun, snapshotOf, turnRecord } from './views'
+import { fieldsOf, invalid, textField } from '../../core/body'
+import { Bytes, Refusal } from '../../core/routes'
+import type { Area } from '../area'
+import { cursorParts, limitOf } from '../../core/paging'
+import { ChartImage, chartBytes } from '../scripts/chartImage'
+import { pathRevisionOf, type Session } from '../state'
+import { outputsOf, reduceRun, snapshotOf, turnRecord } from '../views'
 
 const PROCESS_KINDS = ['thinking', 'tool', 'compaction']
 
