@@ -9,7 +9,7 @@ const SOURCE = 'src/**/*.{ts,vue}'
 const TESTS = '**/*.test.ts'
 const WEB_TWINS = 'src/**/*.h5.{ts,vue}'
 const PLATFORM = 'src/platform/**'
-const NAVIGATION = 'src/platform/navigation.ts'
+const NAVIGATION = 'src/platform/routes/navigation.ts'
 
 const words = text => text.trim().split(/\s+/)
 
@@ -45,7 +45,7 @@ const computedCall = {
 const pageChange = {
   selector:
     'MemberExpression[object.name=/^(uni|wx)$/][property.name=/^(navigateTo|redirectTo|reLaunch|switchTab|navigateBack)$/]',
-  message: 'Change pages through platform/navigation.ts, which carries the transitions.',
+  message: 'Change pages through platform/routes/navigation.ts, which carries the transitions.',
 }
 const buildSettings = {
   selector: "MemberExpression[object.type='MetaProperty'][property.name='env']",

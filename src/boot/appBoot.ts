@@ -1,7 +1,7 @@
 import type { Pinia } from 'pinia'
 import type { App } from 'vue'
 import { currentPlatform, isH5Platform } from '@/platform/probes'
-import { resetTextZoom } from '@/platform/textZoom'
+import { resetTextZoom } from '@/platform/screen/textZoom'
 import { installWebMends } from '@/platform/webMends'
 import { pinia } from '@/stores/pinia'
 import { useThemeStore } from '@/stores/theme'

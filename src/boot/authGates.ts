@@ -1,6 +1,6 @@
 import type { Pinia } from 'pinia'
 import { currentPlatform } from '@/platform/probes'
-import { redirectToLoginIfNeeded } from '@/platform/routing'
+import { redirectToLoginIfNeeded } from '@/platform/routes/routing'
 import { installAuthFailureHandler, installAuthInitializer } from '@/services/api/authGates'
 import { useAuthStore } from '@/stores/auth'
 import { registerLogoutHook } from '@/stores/auth/logoutHooks'

@@ -1,15 +1,15 @@
 /** Brings the user to the right first page where the home page does not do it by itself. */
-import { reLaunch } from '@/platform/navigation'
-import { topPage } from '@/platform/pageStack'
-import { currentRoute, HomeRoute, MainPagePath, redirectToLoginIfNeeded, routeOf } from '@/platform/routing'
-import { paintWebViewBackgrounds, paintWindowBackground, systemBarPalette } from '@/platform/systemBars'
+import { reLaunch } from '@/platform/routes/navigation'
+import { topPage } from '@/platform/routes/pageStack'
+import { currentRoute, HomeRoute, MainPagePath, redirectToLoginIfNeeded, routeOf } from '@/platform/routes/routing'
+import { paintWebViewBackgrounds, paintWindowBackground, systemBarPalette } from '@/platform/screen/systemBars'
 import { useAuthStore } from '@/stores/auth'
 import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
 import { useLaunchStore } from '@/stores/launch'
 import { useThemeStore } from '@/stores/theme'
 
 /** False when the relaunch could not be asked for. */
-export function relaunchWithoutAnimation(url: string): boolean {
+function relaunchWithoutAnimation(url: string): boolean {
   // Between the two pages the bare window shows for a moment.
   const { canvas } = systemBarPalette(useThemeStore().resolved)
   paintWindowBackground(canvas)

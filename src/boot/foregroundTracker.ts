@@ -1,6 +1,6 @@
 import { attempt } from '@/utils/attempt'
 
-export interface ForegroundTracker {
+interface ForegroundTracker {
   handleShow(): void
   handleHide(): void
 }

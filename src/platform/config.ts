@@ -14,7 +14,7 @@ export interface AppConfig {
   readonly locale: string
 }
 
-export type BuildSettings = Partial<Record<keyof AppConfig, string>>
+type BuildSettings = Partial<Record<keyof AppConfig, string>>
 
 const DEFAULT_TIMEOUT_MS = 10_000
 

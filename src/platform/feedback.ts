@@ -1,7 +1,7 @@
 /** The platform's own toast, modal and loading indicator. Nothing here throws or rejects. */
 import { attempt, ignore } from '@/utils/attempt'
 
-export interface ToastOptions {
+interface ToastOptions {
   icon?: 'none' | 'success'
   durationMs?: number
 }
@@ -15,7 +15,7 @@ export interface SystemConfirmOptions {
   cancellable?: boolean
 }
 
-export interface SystemPromptOptions {
+interface SystemPromptOptions {
   title: string
   defaultValue?: string
   placeholder?: string

@@ -1,6 +1,6 @@
 import { attempt } from '@/utils/attempt'
 
-export type StorageOperation = 'read' | 'write' | 'remove'
+type StorageOperation = 'read' | 'write' | 'remove'
 
 /** Whether the platform's own storage, which keeps the types of values, offers the operation. */
 export function hasRawStorage(operation: StorageOperation): boolean {

@@ -1,5 +1,5 @@
 import type { App } from 'vue'
-import { installWebBack } from './webBack'
+import { installWebBack } from './routes/webBack'
 
 /** As much of the framework's router as is needed here. */
 interface Router {

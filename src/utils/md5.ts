@@ -24,7 +24,7 @@ function rotateLeft(word: number, bits: number): number {
 }
 
 /** Compresses one block of 16 words into the four words of `state`, in place. */
-export function md5Block(state: number[], words: readonly number[]): void {
+function md5Block(state: number[], words: readonly number[]): void {
   let [a, b, c, d] = state
   for (let step = 0; step < 64; step++) {
     const round = ROUNDS[step >> 4]

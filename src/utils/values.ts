@@ -20,6 +20,21 @@ export function isCount(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) >= 0
 }
 
+export function asCount(value: unknown): number | undefined {
+  return isCount(value) ? value : undefined
+}
+
+/** A finite number that is not negative: a duration, a cost, a percentage. */
+export function amountOf(value: unknown): number | undefined {
+  return isFiniteNumber(value) && value >= 0 ? value : undefined
+}
+
+/** A finite number, which may have come as a text. */
+export function numberOf(value: unknown): number | undefined {
+  const number = isNonBlankText(value) ? Number(value) : value
+  return isFiniteNumber(number) ? number : undefined
+}
+
 export function textOf(value: unknown): string | undefined {
   return typeof value === 'string' ? value : undefined
 }
@@ -28,11 +43,28 @@ export function filledText(value: unknown): string | undefined {
   return typeof value === 'string' && value !== '' ? value : undefined
 }
 
+export function booleanOf(value: unknown): boolean | undefined {
+  return typeof value === 'boolean' ? value : undefined
+}
+
+export function objectOrEmpty(value: unknown): UnknownRecord {
+  return isRecord(value) ? value : {}
+}
+
+export function listOrEmpty(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : []
+}
+
 /** The items of a list that are objects; none when it is no list. */
 export function recordsIn<Item extends object>(list: readonly Item[] | null | undefined): Item[]
 export function recordsIn(list: unknown): UnknownRecord[]
 export function recordsIn(list: unknown): object[] {
   return Array.isArray(list) ? list.filter(isRecord) : []
+}
+
+/** The fields that hold a plain value. A list or an object in the place of one would be shown as its JSON. */
+export function plainFieldsOf(record: UnknownRecord): UnknownRecord {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value === null || typeof value !== 'object'))
 }
 
 export function hasOwn(record: object, key: PropertyKey): boolean {

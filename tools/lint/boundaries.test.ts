@@ -19,7 +19,7 @@ it.each([
   ['components/x.ts', 'window.focus()', 'no-restricted-globals'],
   ['components/x.h5.ts', 'window.focus()', undefined],
   ['platform/x.ts', 'uni.navigateBack()', 'no-restricted-syntax'],
-  ['platform/navigation.ts', 'uni.navigateBack()', undefined],
+  ['platform/routes/navigation.ts', 'uni.navigateBack()', undefined],
   ['utils/x.ts', "'ab'.match(/(?<=a)b/)", 'no-restricted-syntax'],
 ])(
   'in %s, `%s` breaks the rule %s',

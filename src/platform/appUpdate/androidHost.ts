@@ -8,7 +8,7 @@ import { compareWithInstalledApp } from './packageCheck'
 import { httpOriginOf, isHttps } from './packageUrl'
 
 /** What the update needs from the layers above the platform. */
-export interface UpdateServices {
+interface UpdateServices {
   credentialHeaders(): Record<string, string>
   confirmDialog(options: SystemConfirmOptions): Promise<boolean>
   showProgressDialog(): void
@@ -79,7 +79,7 @@ function isOwnHost(packageUrl: string, manifestUrl: string): boolean {
 
 function isSafeToInstall(path: string, packageUrl: string, manifestUrl: string): boolean {
   const verdict = compareWithInstalledApp(path)
-  // Where the device cannot tell, at least nobody on the way may have chosen the file.
+  // Require HTTPS where the package's signature cannot be checked.
   return verdict === 'unknown' ? isHttps(packageUrl) && isHttps(manifestUrl) : verdict === 'ours'
 }
 

@@ -2,7 +2,7 @@ import { AppConfig } from '../config'
 import { createAndroidUpdateHost, type AndroidUpdateHost } from './androidHost'
 import { decideUpdate, parseVersionCode, type ApkUpdate, type AppUpdateDecision } from './decision'
 
-export interface AppUpdateCheck {
+interface AppUpdateCheck {
   currentVersionCode: number
   currentVersionName: string | null
   decision: AppUpdateDecision

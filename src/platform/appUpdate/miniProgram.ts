@@ -7,7 +7,7 @@ interface UpdateManager {
   applyUpdate(): void
 }
 
-export interface UpdatePlatform {
+interface UpdatePlatform {
   getUpdateManager?(): UpdateManager | undefined
 }
 

@@ -1,7 +1,7 @@
 import { attempt } from '@/utils/attempt'
 import { callJava, mainActivity, readJavaField, type JavaObject } from '../androidBridge'
 
-export type PackageVerdict = 'ours' | 'foreign' | 'unknown'
+type PackageVerdict = 'ours' | 'foreign' | 'unknown'
 
 /** `PackageManager.GET_SIGNATURES`, which every Android version honours for a package file too. */
 const GET_SIGNATURES = 64

@@ -49,3 +49,10 @@ it('saves neither an error page nor what a checkpoint has stopped', async () => 
   await expect(saveDownload({ ...download, checkpoint })).rejects.toThrow('账户已变化')
   expect(savedNames).toEqual([])
 })
+
+it('gives a download up that is never answered', async () => {
+  const silence = (_url: string, { signal }: RequestInit) =>
+    new Promise((_, reject) => signal?.addEventListener('abort', reject))
+  vi.stubGlobal('fetch', silence)
+  await Promise.all([expect(saveDownload(download)).rejects.toThrow('下载失败'), vi.advanceTimersByTimeAsync(120_000)])
+})

@@ -1,16 +1,10 @@
 /** Saving a file outside the web, where it is also opened in the system's viewer. */
-import { ignore } from '@/utils/attempt'
 import { showSystemConfirm } from '../feedback'
 import { downloadToTemporaryFile, type Download } from './download'
 import { makeExportCopy } from './exportCopy'
 import { downloadRefused, platformFileError } from './fileError'
-import { safeFileName, urlExtension } from './fileNames'
-import { weixinFileSystem, weixinUserFolder } from './weixinFiles'
-
-const PREVIEW_NAME = /^mirt-\d+-/
-
-/** Previews that are being written or opened, which the removal of old ones must spare. */
-const previewsInUse = new Set<string>()
+import { urlExtension } from './fileNames'
+import { showPreviewCopy } from './previewCopy'
 
 function openInViewer(filePath: string, fileType?: string): Promise<unknown> {
   return new Promise((resolve, reject) => {
@@ -37,26 +31,6 @@ export async function saveDownload(download: Download): Promise<void> {
   void showSystemConfirm({ title: '文件已下载', content, cancellable: false })
 }
 
-/** Only the mini-program can write bytes to a file. */
-export async function saveDocument(bytes: ArrayBuffer, title: string): Promise<void> {
-  const files = weixinFileSystem()
-  const folder = weixinUserFolder()
-  if (!files || !folder) throw new Error('当前 App 基座无法保存此下载内容，请使用支持文件交付的正式安装包')
-
-  const path = `${folder}/mirt-${Date.now()}-${safeFileName(title)}`
-  previewsInUse.add(path)
-  try {
-    // The viewer never tells when it closes, so each preview removes the earlier ones; they would fill the quota.
-    const names = await files.list(folder).catch((): string[] => [])
-    const earlier = names.filter(name => PREVIEW_NAME.test(name)).map(name => `${folder}/${name}`)
-    await Promise.all(earlier.filter(old => !previewsInUse.has(old)).map(old => files.remove(old).catch(ignore)))
-
-    await files.write(path, bytes)
-    await openInViewer(path)
-  } catch (failure) {
-    await files.remove(path).catch(ignore)
-    throw failure
-  } finally {
-    previewsInUse.delete(path)
-  }
+export function saveDocument(bytes: ArrayBuffer, title: string): Promise<void> {
+  return showPreviewCopy(bytes, title, openInViewer)
 }

@@ -1,4 +1,4 @@
-import { sendRequest, type HttpReply, type HttpRequest } from '../request'
+import { sendRequest, type HttpReply, type HttpRequest } from '../network/request'
 import type { PickedFile } from './pickedFile'
 
 /**

@@ -1,5 +1,5 @@
 import { attempt } from '@/utils/attempt'
-import { isAppPlatform, isH5Platform } from './probes'
+import { isAppPlatform, isH5Platform } from '../probes'
 
 export function isWebAddress(address: string): boolean {
   return /^https?:\/\//.test(address)

@@ -3,33 +3,33 @@
  * Replacing the framework's calls instead would miss the web build, which compiles them to imports.
  */
 
-export interface NavigationResult {
+interface NavigationResult {
   errMsg?: string
 }
 
-export interface NavigationCallbacks {
+interface NavigationCallbacks {
   success?: (result: NavigationResult) => void
   fail?: (result: NavigationResult) => void
   complete?: (result: NavigationResult) => void
 }
 
-export interface ForwardOptions extends NavigationCallbacks {
+interface ForwardOptions extends NavigationCallbacks {
   url: string
   animationType?: UniNamespace.NavigateToOptions['animationType']
 }
 
-export interface BackOptions extends NavigationCallbacks {
+interface BackOptions extends NavigationCallbacks {
   delta?: number
   animationType?: UniNamespace.NavigateBackOptions['animationType']
 }
 
-export interface TransitionListener {
+interface TransitionListener {
   begin(target: string): void
   complete(): void
 }
 
 /** The transition target of a step back. */
-export const BackTarget = '__back__'
+const BackTarget = '__back__'
 
 let listener: TransitionListener | null = null
 
@@ -89,10 +89,6 @@ export function redirectTo(options: ForwardOptions): void {
 /** Closes every page and opens this one. */
 export function reLaunch(options: ForwardOptions): void {
   goForward(options, given => uni.reLaunch(given))
-}
-
-export function switchTab(options: ForwardOptions): void {
-  goForward(options, given => uni.switchTab(given))
 }
 
 export function navigateBack(options: BackOptions = {}): void {

@@ -1,7 +1,7 @@
 import { MainPagePath } from './routing'
 
 /** The sections that an address of the main page may name. */
-export const MainPageSections = [
+const MainPageSections = [
   'chat',
   'files',
   'factors',

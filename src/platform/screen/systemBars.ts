@@ -1,11 +1,11 @@
 /** Carries the theme to everything outside the app's own screens. A platform lacks some of these calls: all may fail. */
 import { attempt, ignore } from '@/utils/attempt'
-import { callJava, hasAndroidBridge, mainActivity } from './androidBridge'
+import { callJava, hasAndroidBridge, mainActivity } from '../androidBridge'
 import type { ResolvedTheme } from './appearance'
-import { openPages } from './pageStack'
-import { isH5Platform } from './probes'
+import { openPages } from '../routes/pageStack'
+import { isH5Platform } from '../probes'
 
-export interface SystemBarPalette {
+interface SystemBarPalette {
   /** Text and icons of the navigation bar. */
   frontColor: string
   backgroundColor: string

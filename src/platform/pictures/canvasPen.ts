@@ -1,7 +1,7 @@
 /** Drawing by hand on a <canvas> of the mini-program or the native app. On the web, use the element's own context. */
 import type { ComponentPublicInstance } from 'vue'
 import { attempt } from '@/utils/attempt'
-import { isWeixinPlatform } from './probes'
+import { isWeixinPlatform } from '../probes'
 
 /** What the 2D contexts of all three platforms have in common. */
 export interface CanvasPen {

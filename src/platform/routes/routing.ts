@@ -1,6 +1,6 @@
 import { redirectTo, reLaunch } from './navigation'
 import { topPage } from './pageStack'
-import { currentPlatform, isH5Platform } from './probes'
+import { currentPlatform, isH5Platform } from '../probes'
 
 export const HomeRoute = 'pages/home/index'
 export const MainPagePath = '/pages-sub/next/index'
@@ -8,7 +8,7 @@ export const LoginPagePath = '/pages/login/index'
 export const UserAgreementPath = '/pages-sub/login/user-agreement'
 export const PrivacyPolicyPath = '/pages-sub/login/privacy-policy'
 
-export const LoginRoutes: readonly string[] = [
+const LoginRoutes: readonly string[] = [
   'pages/login/index',
   'pages-sub/login/account',
   'pages-sub/login/smscode',

@@ -3,7 +3,8 @@ import { attempt } from '@/utils/attempt'
 
 /**
  * Tells when a mounted element should be measured again: when it is shown or hidden and, on the web, whenever its
- * size changes. Answers the function that ends this. Never throws.
+ * size changes. Answers the function that ends this. Never throws. The native app searches from the owner's root, which
+ * must be an element by now: with a `v-if` on it that is false, nothing is ever told.
  */
 export function watchElementBox(
   id: string,

@@ -3,7 +3,7 @@
 const NORMAL_CLOSURE = 1000
 const ABNORMAL_CLOSURE = 1006
 
-export interface SocketRequest {
+interface SocketRequest {
   url: string
   protocols?: string[]
   /** Browsers cannot send these; the other platforms do. */

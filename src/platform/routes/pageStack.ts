@@ -1,7 +1,7 @@
 import { attempt } from '@/utils/attempt'
 
 /** What the platforms tell about an open page; none of them has every field. */
-export interface OpenPage {
+interface OpenPage {
   route?: unknown
   options?: Record<string, unknown>
   $page?: { route?: unknown; fullPath?: unknown; options?: Record<string, unknown> }

@@ -1,5 +1,5 @@
 import { attempt } from '@/utils/attempt'
-import { callJava, hasAndroidBridge } from './androidBridge'
+import { callJava, hasAndroidBridge } from '../androidBridge'
 
 /** Android scales a web view's text by the system's font setting; the app has a font size of its own. */
 export function resetTextZoom(): void {

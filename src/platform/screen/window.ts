@@ -1,6 +1,7 @@
 /** The window's size, its safe edges and the rectangles of elements, in logical pixels. Nothing here throws. */
 import type { ComponentPublicInstance } from 'vue'
 import { attempt } from '@/utils/attempt'
+import { isFiniteNumber } from '@/utils/values'
 
 /** A side is absent when the platform gave nothing usable for it. */
 export interface WindowSize {
@@ -52,7 +53,7 @@ let isListeningToResize = false
 
 /** The value when it can be the length of something that is shown. */
 export function positiveLength(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) && value > 0 ? value : undefined
+  return isFiniteNumber(value) && value > 0 ? value : undefined
 }
 
 const windowInfo = () => attempt(() => uni.getWindowInfo())

@@ -1,5 +1,5 @@
 import { attempt } from '@/utils/attempt'
-import { isH5Platform, isWeixinPlatform } from './probes'
+import { isH5Platform, isWeixinPlatform } from '../probes'
 
 interface Callbacks<Answer> {
   success(answer: Answer): void
@@ -35,7 +35,7 @@ function privacyInterface(): PrivacyInterface {
 }
 
 /** Whether the mini-program may write to the clipboard; asks the user when WeChat wants their consent first. */
-export async function ensureClipboardPrivacy(): Promise<boolean> {
+async function ensureClipboardPrivacy(): Promise<boolean> {
   const privacy = privacyInterface()
   const readSetting = privacy.getPrivacySetting?.bind(privacy)
   const authorize = privacy.requirePrivacyAuthorize?.bind(privacy)

@@ -19,6 +19,11 @@ export function isComposingKey(press: Pick<KeyPress, 'keyCode' | 'isComposing'>)
   return press.isComposing === true || press.keyCode === COMPOSING_KEY_CODE
 }
 
+/** Escape, unless it only ends the word that an input method is putting together. */
+export function isEscapeKey(press: Pick<KeyPress, 'key' | 'keyCode' | 'isComposing'>): boolean {
+  return press.key === 'Escape' && !isComposingKey(press)
+}
+
 /** Hears every key before the focused element does, and answers the release function. Silent outside the web. */
 export function onDocumentKey(listener: (press: KeyPress) => void): () => void {
   return onDocumentEvent('keydown', listener, { capture: true })
