@@ -5,7 +5,7 @@ import { GatewayApi as api } from './gatewayApi'
 const gateway = useGateway({ sampleData: false })
 beforeEach(() => {
   lendCredential(gateway)
-  gateway.faults.answer('*', 200, { sessions: [], entries: [], turns: [] })
+  gateway.faults.answer('*', 200, { sessions: [], entries: [], turns: [], factors: [], strategies: [], items: [] })
 })
 
 const config = {

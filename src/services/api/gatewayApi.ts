@@ -2,26 +2,28 @@ import { apiRequest } from './http'
 import { apiGet, apiSend, type Query } from './operations/calls'
 import { profile } from './operations/profile'
 import { createResearchApi, searchEtfs } from './operations/research'
+import { readCapabilities } from './operations/researchReplies'
 import { channels, schedules } from './operations/schedules'
 import { sessions } from './operations/sessions'
+import { readCompaction, readHomepageCards, readModels, readUserConfig } from './operations/settingsReplies'
 import { workspace } from './operations/workspace'
-import type { CompactionConfig, HomepageCard, ModelsReply, UserConfig } from './records/settings'
+import type { UserConfig } from './records/settings'
 
 /**
- * Every operation of the gateway API. Each is one call, and gives the reply as it came or fails with that call's
- * `ApiError`. A reply stays `unknown` until there is code that reads it.
+ * Every operation of the gateway API. Each is one call, and gives the checked reply or fails with that call's
+ * `ApiError`. A reply that no code reads stays `unknown`.
  */
 export const GatewayApi = {
-  capabilities: () => apiRequest('/api/capabilities', { auth: 'public' }),
-  models: () => apiGet<ModelsReply>('models'),
+  capabilities: () => apiRequest('/api/capabilities', { auth: 'public' }).then(readCapabilities),
+  models: () => apiGet('models').then(readModels),
   pricing: () => apiGet('pricing'),
-  userConfig: () => apiGet<UserConfig>('user/config'),
+  userConfig: () => apiGet('user/config').then(readUserConfig),
   updateUserConfig: ({ model_id, thinking_level }: UserConfig) =>
-    apiSend<Partial<UserConfig>>('user/config', thinking_level ? { model_id, thinking_level } : { model_id }, 'PUT'),
+    apiSend('user/config', thinking_level ? { model_id, thinking_level } : { model_id }, 'PUT').then(readUserConfig),
   /** Null returns to the platform's default. */
   updateCompaction: (threshold: number | null) =>
-    apiSend<CompactionConfig>('user/config/compaction', { threshold_percent: threshold }, 'PUT'),
-  homepageCards: () => apiGet<{ cards: HomepageCard[] }>('homepage-cards', { locale: 'zh-CN' }),
+    apiSend('user/config/compaction', { threshold_percent: threshold }, 'PUT').then(readCompaction),
+  homepageCards: () => apiGet('homepage-cards', { locale: 'zh-CN' }).then(readHomepageCards),
 
   sessions,
   factors: createResearchApi('factors'),

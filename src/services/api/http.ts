@@ -1,6 +1,6 @@
-/** The one road of every call to the backends. No retry, no cache: a call settles once, with a body or an `ApiError`. */
+/** Sends every call to the backends. No retry, no cache: a call settles once, with a body or an `ApiError`. */
 import { AppConfig, isRealMode } from '@/platform/config'
-import { sendRequest, type HttpMethod, type HttpReply } from '@/platform/request'
+import { sendRequest, type HttpMethod, type HttpReply } from '@/platform/network/request'
 import { isRecord } from '@/utils/values'
 import { ApiError } from './apiError'
 import { awaitAuthInitialization, credentialProvider, handleAuthFailure } from './authGates'

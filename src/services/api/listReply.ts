@@ -15,3 +15,16 @@ export function listIn<Key extends string, Item extends object>(reply: Record<Ke
   if (!Array.isArray(list)) throw malformed()
   return recordsIn(list as Item[])
 }
+
+/** Entries that cannot be read are left out. A list of such entries alone must not pass for an empty one. */
+export function entriesOf<Item>(list: unknown, read: (entry: UnknownRecord) => Item | null): Item[] {
+  if (!Array.isArray(list)) throw malformed()
+  const items = recordsIn(list as unknown).flatMap(entry => read(entry) ?? [])
+  if (items.length === 0 && list.length > 0) throw malformed()
+  return items
+}
+
+/** For a write whose reply is not read. Any body confirms it except a web page, such as a Wi-Fi portal's. */
+export function acknowledged(reply: unknown): void {
+  if (typeof reply === 'string' && reply.trim().startsWith('<')) throw malformed()
+}

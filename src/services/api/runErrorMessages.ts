@@ -96,7 +96,7 @@ export const RunErrorMessages: MessageTable = {
 }
 
 /** A second wording, for a run that never started. */
-export const RunNotStartedMessages: MessageTable = {
+const RunNotStartedMessages: MessageTable = {
   WORKSPACE_GRANT_REJECTED: '工作区执行许可已失效，本轮未启动。',
   WORKSPACE_EXECUTION_TIMEOUT: '工作区执行校验超时，本轮未启动，请稍后重试。',
   WORKSPACE_EXECUTION_UNAVAILABLE: '工作区服务暂不可用，本轮未启动，请稍后重试。',

@@ -1,6 +1,6 @@
-import type { ResearchKind } from './researchMerge'
+import type { ResearchKind } from './research/researchMerge'
 
-export const RealtimeChannelPattern =
+const RealtimeChannelPattern =
   /^(session|run|factor-analysis|strategy-backtest|factor-tuning|strategy-tuning):([A-Za-z0-9._-]{1,160})$/
 
 export const ResearchChannelKinds = {
@@ -11,7 +11,7 @@ export const ResearchChannelKinds = {
 } as const satisfies Record<string, ResearchKind>
 
 export type ResearchChannelFamily = keyof typeof ResearchChannelKinds
-export type ChannelFamily = 'session' | 'run' | ResearchChannelFamily
+type ChannelFamily = 'session' | 'run' | ResearchChannelFamily
 
 export function parseChannelName(channel: string): { family: ChannelFamily; id: string } | null {
   const match = RealtimeChannelPattern.exec(channel)

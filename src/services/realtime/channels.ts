@@ -90,7 +90,7 @@ export class Channels {
     for (const channel of [...this.subscriptions.keys()]) this.report(channel, error)
   }
 
-  /** Forgets every channel without a word to its listeners or to the server. */
+  /** Forgets every channel without telling its listeners or the server. */
   clear(): void {
     this.subscriptions.clear()
   }

@@ -5,7 +5,7 @@ import { CHUNK_BYTES, type BlobFrame } from './parseFrame'
 
 const ASSEMBLY_LIMIT_MS = 30_000
 
-export interface AssemblyListener {
+interface AssemblyListener {
   onText(text: string): void
   onFailure(failure: Failure): void
 }

@@ -1,4 +1,4 @@
-import type { Socket, SocketListener } from '@/platform/socket'
+import type { Socket, SocketListener } from '@/platform/network/socket'
 import { ChunkAssembly } from './chunkAssembly'
 import type { CancelTimer, Clock } from './clock'
 import { failureOfClose, failureOfErrorFrame, fatalFailure, passingFailure, type Failure } from './failures'
@@ -12,7 +12,7 @@ export type Command =
   | { type: 'unsubscribe'; channel: string }
   | { type: 'ping' }
 
-export interface ConnectionOwner {
+interface ConnectionOwner {
   clock: Clock
   nextRequestId(): string
   /** Asked before each frame is read; false drops it. */

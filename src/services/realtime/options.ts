@@ -1,5 +1,5 @@
 import { AppConfig } from '@/platform/config'
-import { openSocket, type Socket, type SocketListener } from '@/platform/socket'
+import { openSocket, type Socket, type SocketListener } from '@/platform/network/socket'
 import { apiRequest, credentialHeaders } from '@/services/api/http'
 import { isRecord } from '@/utils/values'
 import { realtimeAddress } from './address'

@@ -1,6 +1,6 @@
 import { decodeBase64 } from '@/utils/base64'
 import { utf8Length } from '@/utils/utf8'
-import { isRecord, type UnknownRecord } from '@/utils/values'
+import { isRecord, textOf, type UnknownRecord } from '@/utils/values'
 
 export const CHUNK_BYTES = 32_768
 const MAX_FRAME_BYTES = 2_097_152
@@ -47,10 +47,6 @@ function isTooLarge(text: string): boolean {
   return text.length > MAX_FRAME_BYTES || utf8Length(text) > MAX_FRAME_BYTES
 }
 
-function textOr(value: unknown, fallback: string): string {
-  return typeof value === 'string' ? value : fallback
-}
-
 function parseBlobFrame({ type, id, bytes, total, index, data }: UnknownRecord): BlobFrame {
   if (typeof id !== 'string' || !BLOB_ID.test(id)) return { type: 'blob.invalid' }
 
@@ -70,7 +66,7 @@ function parseObject(frame: UnknownRecord): Frame {
   switch (type) {
     case 'event':
       if (typeof channel !== 'string' || !isRecord(data)) return { type: 'unknown' }
-      return { type, channel, event: textOr(frame.event, ''), data }
+      return { type, channel, event: textOf(frame.event) ?? '', data }
     case 'hello':
       return { type, speaksOurProtocol: frame.protocol === PROTOCOL_VERSION }
     case 'pong':
@@ -78,12 +74,12 @@ function parseObject(frame: UnknownRecord): Frame {
     case 'error':
       return {
         type,
-        code: textOr(frame.code, ''),
-        message: textOr(frame.message, '实时订阅失败'),
-        channel: textOr(channel, ''),
+        code: textOf(frame.code) ?? '',
+        message: textOf(frame.message) ?? '实时订阅失败',
+        channel: textOf(channel) ?? '',
       }
     default:
-      return textOr(type, '').startsWith('blob.') ? parseBlobFrame(frame) : { type: 'unknown' }
+      return textOf(type)?.startsWith('blob.') ? parseBlobFrame(frame) : { type: 'unknown' }
   }
 }
 

@@ -1,7 +1,7 @@
 import type { RunEvent } from '@/services/api/records/runs'
 import type { SessionSnapshot } from '@/services/api/records/sessions'
 import type { ResearchChannelFamily } from './channelNames'
-import type { ResearchEvent, ResearchEventName, ResearchValue } from './researchMerge'
+import type { ResearchEvent, ResearchEventName, ResearchValue } from './research/researchMerge'
 
 export type RealtimeState = 'disconnected' | 'connecting' | 'reconnecting' | 'connected' | 'error'
 
@@ -23,7 +23,7 @@ export interface StageEvent {
 /** Runtime events arrive once each and without gaps, from `seq` 1 on; stage events at any time. */
 export type RunChannelEvent = ChannelEvent<'runtime', RunEvent> | ChannelEvent<'stage', StageEvent>
 
-export interface ResearchUpdate {
+interface ResearchUpdate {
   /** The merged value after the event. Shared by all listeners: replace it, never edit it. */
   value: ResearchValue
   cursor: string

@@ -2,7 +2,7 @@ import { isNonBlankText, isRecord } from '@/utils/values'
 import { ApiError } from '../apiError'
 
 /** The envelope of every reply of the account service. A refusal comes with HTTP 200 and is told by `code`. */
-export interface AccountReply {
+interface AccountReply {
   code?: string | number
   message?: string
   data?: unknown

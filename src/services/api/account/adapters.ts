@@ -8,7 +8,7 @@ import type { AuthSession } from './session'
 
 export type AuthAdapterKind = 'app' | 'h5' | 'weapp' | 'mock'
 
-export interface AuthAdapter {
+interface AuthAdapter {
   login(input?: Partial<LoginInput>): Promise<AuthSession>
   logout(): Promise<void>
 }
@@ -53,7 +53,7 @@ export const H5AuthAdapter: AuthAdapter = {
 }
 
 /** The mini-program signs in by phone as the browser does; only its stored form differs. */
-export const WeappAuthAdapter: AuthAdapter = H5AuthAdapter
+const WeappAuthAdapter: AuthAdapter = H5AuthAdapter
 
 const ADAPTERS: Record<AuthAdapterKind, AuthAdapter> = {
   app: AppAuthAdapter,

@@ -4,7 +4,7 @@ import { isRecord } from '@/utils/values'
 import { ApiError } from '../apiError'
 import { isTextOrNull, type AuthUser } from './session'
 
-export interface AppCredentialRecord {
+interface AppCredentialRecord {
   accessToken: string
   refreshToken: string | null
   expiresAt?: number | null
@@ -21,12 +21,12 @@ const FAILURE_MESSAGES = {
   APP_STORAGE_CLEAR_FAILED: '清除 App 凭证失败',
 }
 
-export interface StorageFailure {
+interface StorageFailure {
   ok: false
   error: { code: keyof typeof FAILURE_MESSAGES; message: string; cause?: unknown }
 }
 
-export type StorageResult<Value = undefined> = { ok: true; value: Value } | StorageFailure
+type StorageResult<Value = undefined> = { ok: true; value: Value } | StorageFailure
 
 export function storageFailure(code: StorageFailure['error']['code'], cause?: unknown): StorageFailure {
   return { ok: false, error: { code, message: FAILURE_MESSAGES[code], cause } }
@@ -49,7 +49,7 @@ function isStoredUser(value: unknown): boolean {
 }
 
 /** Checks the shape only; whether the record is a usable session is `isValidSession`'s question. */
-export function isStoredAppCredential(value: unknown): value is AppCredentialRecord {
+function isStoredAppCredential(value: unknown): value is AppCredentialRecord {
   return (
     isRecord(value) &&
     isNonEmptyText(value.accessToken) &&

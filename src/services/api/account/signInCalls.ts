@@ -11,7 +11,7 @@ export interface PhoneAccount {
   phoneNumber: string
 }
 
-export type SmsPurpose = 'LOGIN_REGISTER' | 'FORGOT_PASSWORD'
+type SmsPurpose = 'LOGIN_REGISTER' | 'FORGOT_PASSWORD'
 
 const CHALLENGE_DURATION_MS = 1000
 const BEGINNER_TASK_ID = 1

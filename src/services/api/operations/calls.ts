@@ -1,12 +1,12 @@
 /** What all operations of the gateway API are made of. */
-import type { HttpMethod } from '@/platform/request'
+import type { HttpMethod } from '@/platform/network/request'
 import { apiRequest } from '../http'
 import { buildQueryString, encodePathSegment } from '../requestUrl'
 
 export type Query = Record<string, string | number | boolean | null | undefined>
 
 /** A path below "/api/". One with ids in it is built inside the call, so that a refused id rejects and never throws. */
-export type ApiPath = string | (() => string)
+type ApiPath = string | (() => string)
 
 /** Tag for paths with ids in them: each value becomes exactly one segment. */
 export function at(texts: TemplateStringsArray, ...segments: string[]): ApiPath {

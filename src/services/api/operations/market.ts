@@ -1,7 +1,7 @@
 /** The market data calls. Each reply is read here into its record; an entry that makes no sense is left out. */
-import { filledText, isNonBlankText, recordsIn, type UnknownRecord } from '@/utils/values'
+import { filledText, isNonBlankText, numberOf, recordsIn, type UnknownRecord } from '@/utils/values'
 import { apiRequest } from '../http'
-import { listIn, recordOf } from '../listReply'
+import { entriesOf, recordOf } from '../listReply'
 import {
   SnapshotNumberKeys,
   type Market,
@@ -28,13 +28,6 @@ async function marketApiGet(kind: string, market: Market, query: Query): Promise
   return recordOf(await request(kind, market, query))
 }
 
-const entriesIn = (reply: UnknownRecord, key: string) => listIn(reply as Record<string, UnknownRecord[]>, key)
-
-function numberOf(value: unknown): number | undefined {
-  const number = isNonBlankText(value) ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
-}
-
 function instrumentOf(record: UnknownRecord): MarketInstrument | null {
   if (!isNonBlankText(record.symbol)) return null
   return {
@@ -49,19 +42,18 @@ function instrumentOf(record: UnknownRecord): MarketInstrument | null {
   }
 }
 
-function barsIn(reply: UnknownRecord): MarketBar[] {
-  return entriesIn(reply, 'bars')
-    .map(bar => ({
-      timestamp: numberOf(bar.timestamp) ?? NaN,
-      open: numberOf(bar.open) ?? NaN,
-      high: numberOf(bar.high) ?? NaN,
-      low: numberOf(bar.low) ?? NaN,
-      close: numberOf(bar.close) ?? NaN,
-      volume: numberOf(bar.volume) ?? null,
-      turnover: numberOf(bar.turnover) ?? null,
-      partial: bar.partial === true,
-    }))
-    .filter(bar => Number.isFinite(new Date(bar.timestamp).getTime() + bar.open + bar.high + bar.low + bar.close))
+function barOf(record: UnknownRecord): MarketBar | null {
+  const bar = {
+    timestamp: numberOf(record.timestamp) ?? NaN,
+    open: numberOf(record.open) ?? NaN,
+    high: numberOf(record.high) ?? NaN,
+    low: numberOf(record.low) ?? NaN,
+    close: numberOf(record.close) ?? NaN,
+    volume: numberOf(record.volume) ?? null,
+    turnover: numberOf(record.turnover) ?? null,
+    partial: record.partial === true,
+  }
+  return Number.isFinite(new Date(bar.timestamp).getTime() + bar.open + bar.high + bar.low + bar.close) ? bar : null
 }
 
 function contextItemOf(item: UnknownRecord): MarketContextItem {
@@ -84,13 +76,13 @@ export const marketApi = {
     query: { q: string; offset: number; limit: number },
   ): Promise<MarketInstrumentPage> {
     const reply = await marketApiGet('instruments', market, query)
-    const items = entriesIn(reply, 'items').flatMap(item => instrumentOf(item) ?? [])
+    const items = entriesOf(reply.items, instrumentOf)
     return { items, total: numberOf(reply.total) ?? items.length, next_offset: numberOf(reply.next_offset) ?? null }
   },
 
   async context(market: Market, symbol: string): Promise<MarketContext> {
     const reply = await marketApiGet('context', market, { symbol })
-    const sections = recordsIn(reply.sections).map(({ key, items }) => ({
+    const sections = entriesOf(reply.sections ?? [], ({ key, items }) => ({
       key: String(key),
       items: recordsIn(items).map(contextItemOf),
     }))
@@ -112,13 +104,14 @@ export const marketApi = {
     const reply = await marketApiGet('intraday', market, { symbol })
     return {
       trading_date: filledText(reply.trading_date),
-      bars: barsIn(reply),
+      bars: entriesOf(reply.bars, barOf),
       prev_close: numberOf(reply.prev_close),
       prev_settlement: numberOf(reply.prev_settlement),
     }
   },
 
   async klines(market: Market, symbol: string, period: MarketPeriod): Promise<MarketBar[]> {
-    return barsIn(await marketApiGet('klines', market, { symbol, period, limit: KLINE_COUNT }))
+    const reply = await marketApiGet('klines', market, { symbol, period, limit: KLINE_COUNT })
+    return entriesOf(reply.bars, barOf)
   },
 }

@@ -1,28 +1,24 @@
-import { listIn } from '../listReply'
-import type {
-  EquityChart,
-  ListedInstrument,
-  ResearchRun,
-  ResultField,
-  ResultPage,
-  TuningBatch,
-} from '../records/research'
+import { acknowledged, listIn } from '../listReply'
+import type { ListedInstrument, ResearchRun, ResultField, TuningBatch } from '../records/research'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
 import {
   nextCursorOf,
   readAsset,
+  readEquityChart,
   readIdentified,
   readKlines,
   readList,
   readListPage,
   readRecord,
+  readResultPage,
   readSavedSource,
   readShare,
   readSnapshot,
   readVersion,
+  readWholeVersion,
 } from './researchReplies'
 
-export interface ResearchListOptions {
+interface ResearchListOptions {
   limit?: number
   cursor?: string | null
   market?: string
@@ -69,7 +65,7 @@ export function createResearchApi(assets: keyof typeof PathWords) {
       apiSend(assets, body).then(reply => readIdentified(reply, 'id', 'factor_id', 'strategy_id')),
     patch: (id: string, body: object) => apiSend(at`${assets}/${id}`, body, 'PATCH').then(readAsset),
     saveSource: (id: string, body: object) => apiSend(at`${assets}/${id}/source`, body, 'PUT').then(readSavedSource),
-    remove: (id: string) => apiDelete(at`${assets}/${id}`),
+    remove: (id: string) => apiDelete(at`${assets}/${id}`).then(acknowledged),
     validate: (body: object) => apiSend(`${assets}/validate`, body),
 
     analyses: (id: string) => apiGet(at`${assets}/${id}/analyses`).then(readRuns),
@@ -78,19 +74,19 @@ export function createResearchApi(assets: keyof typeof PathWords) {
       apiSend(at`${assets}/${id}/${ownRuns}`, body).then(reply => readIdentified(reply, 'run_id', 'id')),
     runDetail: (runId: string) => apiGet(at`${runs}/${runId}`).then(readRun),
     createShare: (runId: string) => apiSend(at`${runs}/${runId}/share`, {}).then(readShare),
-    revokeShare: (runId: string) => apiDelete(at`${runs}/${runId}/share`),
+    revokeShare: (runId: string) => apiDelete(at`${runs}/${runId}/share`).then(acknowledged),
     cancel: (runId: string) => apiSend(at`${runs}/${runId}/cancel`, {}).then(readRun),
 
     versions: (id: string) =>
       apiGet(at`${assets}/${id}/versions`).then(reply => ({ versions: readList(reply, 'versions', readVersion) })),
-    version: (versionId: string) => apiGet(at`${versions}/${versionId}`).then(readVersion),
-    createVersion: (id: string, body: object) => apiSend(at`${assets}/${id}/versions`, body),
+    version: (versionId: string) => apiGet(at`${versions}/${versionId}`).then(readWholeVersion),
+    createVersion: (id: string, body: object) => apiSend(at`${assets}/${id}/versions`, body).then(acknowledged),
     restoreVersion: (id: string, versionId: string, body: object) =>
-      apiSend(at`${assets}/${id}/versions/${versionId}/restore`, body),
+      apiSend(at`${assets}/${id}/versions/${versionId}/restore`, body).then(acknowledged),
     restoreAnalysis: (id: string, runId: string, body: object) =>
-      apiSend(at`${assets}/${id}/analyses/${runId}/restore`, body),
+      apiSend(at`${assets}/${id}/analyses/${runId}/restore`, body).then(acknowledged),
     restoreBacktest: (id: string, runId: string, body: object) =>
-      apiSend(at`${assets}/${id}/backtests/${runId}/restore`, body),
+      apiSend(at`${assets}/${id}/backtests/${runId}/restore`, body).then(acknowledged),
     snapshots: (id: string) =>
       apiGet(at`${assets}/${id}/analysis-snapshots`).then(reply => ({
         snapshots: readList(reply, 'snapshots', readSnapshot),
@@ -104,16 +100,14 @@ export function createResearchApi(assets: keyof typeof PathWords) {
     cancelTuning: (tuningId: string) => apiSend(at`${tunings}/${tuningId}/cancel`, {}).then(readTuning),
     rerunTuning: (tuningId: string, requestId: string) =>
       apiSend(at`${tunings}/${tuningId}/rerun`, { request_id: requestId }).then(readTuning),
-    applyTuning: (tuningId: string, body: object) => apiSend(at`${tunings}/${tuningId}/apply`, body),
+    applyTuning: (tuningId: string, body: object) => apiSend(at`${tunings}/${tuningId}/apply`, body).then(acknowledged),
 
     result: (runId: string, field: ResultField, offset = 0, limit = 100, extra?: Query) =>
-      apiGet(at`${runs}/${runId}/result`, { field, offset, limit, ...extra }).then((reply): ResultPage =>
-        readRecord(reply),
+      apiGet(at`${runs}/${runId}/result`, { field, offset, limit, ...extra }).then(reply =>
+        readResultPage(reply, field),
       ),
     chart: (runId: string, query?: Query) =>
-      apiGet(at`${runs}/${runId}/chart`, { max_points: 2000, ...query }).then((reply): EquityChart =>
-        readRecord(reply),
-      ),
+      apiGet(at`${runs}/${runId}/chart`, { max_points: 2000, ...query }).then(readEquityChart),
     symbolChart: (runId: string, symbol: string) =>
       apiGet(at`${runs}/${runId}/symbol-klines`, { symbol }).then(readKlines),
     /** The same path in both groups: what a strategy binds are versions of factors. */

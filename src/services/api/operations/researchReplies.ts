@@ -1,18 +1,23 @@
 /** The door of the research replies: each reader gives a typed record or fails with words that a user can read. */
-import { isRecord, recordsIn, type UnknownRecord } from '@/utils/values'
-import { malformed } from '../listReply'
+import { isRecord, numberOf, type UnknownRecord } from '@/utils/values'
+import { entriesOf, malformed, recordOf } from '../listReply'
 import type {
   AnalysisSnapshot,
+  Capabilities,
+  EquityChart,
   FactorBinding,
   ResearchAsset,
   ResearchListItem,
   ResearchListPage,
   ResearchShare,
   ResearchVersion,
+  ResultField,
+  ResultPage,
   SavedSource,
   SymbolKlines,
   ValidationReport,
 } from '../records/research'
+import { filled, needed } from '../shape'
 
 /** A member has one kind in whichever research record it stands. */
 const TextFields = `id run_id factor_id strategy_id tuning_id factor_version_id best_candidate_id title name description
@@ -25,19 +30,15 @@ function asText(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : undefined
 }
 
-function asNumber(value: unknown): number | undefined {
-  const number = typeof value === 'string' && value.trim() ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined
-}
-
 function asReport(value: unknown): ValidationReport | undefined {
   if (!isRecord(value)) return undefined
-  const report = readRecord(value, { status: '' })
-  if (!Array.isArray(value.diagnostics)) return report
+  const { diagnostics: sent, ...others } = value
+  const report = readRecord(others, { status: '' })
+  if (sent === undefined || sent === null) return report
   // A diagnostic is never dropped for its form: the report would then pass for a clean one.
-  const diagnostics = value.diagnostics.map(entry =>
-    readRecord(isRecord(entry) ? entry : { message: entry }, { message: '' }),
-  )
+  const diagnostics = [sent]
+    .flat()
+    .map(entry => readRecord(isRecord(entry) ? entry : { message: entry }, { message: '校验未通过' }))
   return { ...report, diagnostics }
 }
 
@@ -47,7 +48,7 @@ function asBinding(value: unknown): FactorBinding | null {
 
 const FieldReaders: [fields: string[], read: (value: unknown) => unknown][] = [
   [TextFields, asText],
-  [NumberFields, asNumber],
+  [NumberFields, numberOf],
   [ObjectFields, value => (isRecord(value) ? value : undefined)],
   [['validation', 'parameter_validation'], asReport],
   [['factor_binding'], asBinding],
@@ -72,14 +73,25 @@ export function readIdentified(reply: unknown, ...idFields: string[]): UnknownRe
   return { ...record, id: asText(idFields.map(field => record[field]).find(Boolean)) ?? '' }
 }
 
-export function readList<Item>(reply: unknown, field: string, readItem: (item: UnknownRecord) => Item): Item[] {
-  const list = readRecord(reply)[field] ?? []
-  if (!Array.isArray(list)) throw malformed()
-  return recordsIn(list).map(item => readItem(item))
+/** A missing list is an empty one. An entry without an id could not be opened. */
+export function readList<Item extends { id: string }>(
+  reply: unknown,
+  field: string,
+  readItem: (item: UnknownRecord) => Item,
+): Item[] {
+  return entriesOf(readRecord(reply)[field] ?? [], entry => {
+    const item = readItem(entry)
+    return item.id ? item : null
+  })
 }
 
 export function nextCursorOf(reply: unknown): string | null {
   return readRecord(reply, { next_cursor: '' }).next_cursor || null
+}
+
+export function readCapabilities(reply: unknown): Capabilities {
+  const { markets, default_market } = recordOf(reply)
+  return { markets: Array.isArray(markets) ? markets.map(String) : [], default_market: asText(default_market) }
 }
 
 function readListItem(reply: unknown): ResearchListItem {
@@ -90,14 +102,25 @@ export function readListPage(reply: unknown, field: string): ResearchListPage {
   const page = { items: readList(reply, field, readListItem), next_cursor: nextCursorOf(reply) }
   const { counts } = readRecord(reply)
   if (!isRecord(counts)) return page
-  const numbers = Object.entries(counts).map(([market, count]) => [market, asNumber(count)])
+  const numbers = Object.entries(counts).map(([market, count]) => [market, numberOf(count)])
   return { ...page, counts: Object.fromEntries(numbers.filter(([, count]) => count !== undefined)) }
 }
 
-/** Without its revisions a document could not be saved safely, so it is not opened. */
+/** The next save would store the blank that stands in for an unreadable one of these. */
+const EditedFields = ['code', 'title', 'description', 'parameters', 'parameters_draft', 'factor_binding']
+
+function requireEditedFields(reply: unknown, record: UnknownRecord): void {
+  const sent = recordOf(reply)
+  const isLost = (field: string) => Boolean(sent[field]) && !record[field]
+  if (EditedFields.some(isLost)) throw malformed()
+}
+
+/** Without its id and its revisions a document could not be saved safely, so it is not opened. */
 export function readAsset(reply: unknown): ResearchAsset {
   const asset = readListItem(reply)
   const { source_revision, config_revision } = asset
+  requireEditedFields(reply, asset)
+  if (!asset.id) throw malformed()
   if (typeof source_revision !== 'number' || typeof config_revision !== 'number') throw malformed()
   return { ...asset, source_revision, config_revision }
 }
@@ -113,12 +136,35 @@ export function readVersion(reply: unknown): ResearchVersion {
   return readRecord(reply, { id: '', name: '', description: '' })
 }
 
+/** One that was asked for by its id. */
+export function readWholeVersion(reply: unknown): ResearchVersion {
+  const version = readVersion(reply)
+  if (!version.id) throw malformed()
+  return version
+}
+
 export function readSnapshot(reply: unknown): AnalysisSnapshot {
-  return readRecord(reply, { id: '', name: '' })
+  return { name: '', ...readIdentified(reply, 'id', 'run_id') }
 }
 
 export function readKlines(reply: unknown): SymbolKlines {
-  return { ...readRecord(reply, { symbol: '', name: '' }), bars: readList(reply, 'bars', bar => bar) }
+  const klines = readRecord(reply, { symbol: '', name: '' })
+  return { ...klines, bars: entriesOf(klines.bars ?? [], bar => bar) }
+}
+
+/** The list is missing while a run has nothing to tell. Something else in its place must not read as "no data". */
+function readRunData(reply: unknown, listField: string): UnknownRecord {
+  const record = readRecord(reply)
+  if (!Array.isArray(record[listField] ?? [])) throw malformed()
+  return record
+}
+
+/** An empty reply would be exported as a report without its curve. */
+export const readEquityChart = needed(filled<EquityChart>(reply => readRunData(reply, 'points')))
+
+/** The summary of the account is one record, not a list. */
+export function readResultPage(reply: unknown, field: ResultField): ResultPage {
+  return field === 'account_summary' ? readRecord(reply) : readRunData(reply, 'items')
 }
 
 export function readShare(reply: unknown): ResearchShare {

@@ -1,11 +1,12 @@
+import { acknowledged } from '../listReply'
 import type { ChannelTarget, OccurrencePage, Schedule, SchedulePayload, ScheduleRunResult } from '../records/schedules'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
 
 export const schedules = {
   list: () => apiGet<{ schedules: Schedule[] }>('schedules'),
   get: (id: string) => apiGet(at`schedules/${id}`),
-  create: (body: object) => apiSend('schedules', body),
-  update: (id: string, body: object) => apiSend(at`schedules/${id}`, body, 'PUT'),
+  create: (body: object) => apiSend('schedules', body).then(acknowledged),
+  update: (id: string, body: object) => apiSend(at`schedules/${id}`, body, 'PUT').then(acknowledged),
   /** A null version is sent; an absent one is not. */
   enable: (id: string, enabled: boolean, expectedVersion?: number | null) =>
     apiSend<Schedule>(
@@ -13,14 +14,14 @@ export const schedules = {
       expectedVersion === undefined ? { enabled } : { enabled, expected_version: expectedVersion },
       'PATCH',
     ),
-  remove: (id: string) => apiDelete(at`schedules/${id}`),
+  remove: (id: string) => apiDelete(at`schedules/${id}`).then(acknowledged),
   preview: (body: SchedulePayload) => apiSend<{ times?: string[] }>('schedules/preview', body),
   run: (id: string, requestId: string) =>
     apiSend<ScheduleRunResult>(at`schedules/${id}/runs`, { request_id: requestId }),
   occurrences: (query: Query = {}) => apiGet<OccurrencePage>('schedule-occurrences', { limit: 20, ...query }),
   targets: () => apiGet<{ channels?: ChannelTarget[] }>('channel-targets'),
   retryDelivery: (occurrenceId: string, provider: string) =>
-    apiSend(at`schedule-occurrences/${occurrenceId}/deliveries/${provider}/retry`, {}),
+    apiSend(at`schedule-occurrences/${occurrenceId}/deliveries/${provider}/retry`, {}).then(acknowledged),
 }
 
 /** The messaging channels through which a schedule can deliver its result. */

@@ -2,6 +2,7 @@ import type { UploadCreation } from '../records/uploads'
 import type { AssetSearchResult, SkillSearchResult } from '../records/search'
 import type { SheetPreviewRequest, WorkspaceOperationRequest, WorkspaceSaveRequest } from '../records/workspaceFiles'
 import { apiDelete, apiGet, apiSend, at } from './calls'
+import { readDownloadTicket, readOfferedLimits, readReceipt } from './transferReplies'
 import {
   readFileContent,
   readFilePreview,
@@ -29,9 +30,9 @@ export const workspace = {
   sheetPreview: (body: SheetPreviewRequest) => apiSend('workspace/files/preview/sheet', body).then(readFilePreview),
   resources: () => apiGet('workspace/resources'),
 
-  uploadLimits: () => apiGet('workspace/uploads/limits'),
-  createUpload: (body: UploadCreation) => apiSend('workspace/uploads', body),
-  uploadStatus: (id: string) => apiGet(at`workspace/uploads/${id}`),
-  cancelUpload: (id: string) => apiDelete(at`workspace/uploads/${id}`),
-  downloadTicket: (paths: string[]) => apiSend('mobile/download-ticket', { paths }),
+  uploadLimits: () => apiGet('workspace/uploads/limits').then(readOfferedLimits),
+  createUpload: (body: UploadCreation) => apiSend('workspace/uploads', body).then(readReceipt),
+  uploadStatus: (id: string) => apiGet(at`workspace/uploads/${id}`).then(readReceipt),
+  cancelUpload: (id: string) => apiDelete(at`workspace/uploads/${id}`).then(readReceipt),
+  downloadTicket: (paths: string[]) => apiSend('mobile/download-ticket', { paths }).then(readDownloadTicket),
 }

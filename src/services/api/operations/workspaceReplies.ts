@@ -1,5 +1,5 @@
 /** Checks the replies about workspace files once, so that no screen has to. */
-import { filledText, isRecord, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
+import { asCount, filledText, isRecord, listOrEmpty, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
 import { malformed, recordOf } from '../listReply'
 import type { WorkspaceSearchResult } from '../records/search'
 import type {
@@ -11,10 +11,9 @@ import type {
   WorkspaceOperationResult,
   WorkspaceTreePage,
 } from '../records/workspaceFiles'
+import { figure } from '../shape'
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-const textsOf = (value: unknown) => listOf(value).flatMap(item => filledText(item) ?? [])
-const countOf = (value: unknown) => (Number.isSafeInteger(value) && Number(value) >= 0 ? Number(value) : undefined)
+const textsOf = (value: unknown) => listOrEmpty(value).flatMap(item => filledText(item) ?? [])
 
 function required<Value>(value: Value | undefined): Value {
   if (value === undefined) throw malformed()
@@ -26,7 +25,7 @@ function requiredRecords(list: unknown): UnknownRecord[] {
   return list.filter(isRecord)
 }
 
-function entriesOf(list: unknown): WorkspaceEntry[] {
+function readEntries(list: unknown): WorkspaceEntry[] {
   return requiredRecords(list).flatMap((entry): WorkspaceEntry[] => {
     const path = filledText(entry.path)
     if (!path) return []
@@ -35,7 +34,7 @@ function entriesOf(list: unknown): WorkspaceEntry[] {
         path,
         name: filledText(entry.name) ?? path.slice(path.lastIndexOf('/') + 1),
         type: entry.type === 'directory' || entry.type === 'file' ? entry.type : 'unsupported',
-        size: countOf(entry.size),
+        size: asCount(entry.size),
         read_only: Boolean(entry.read_only),
         incomplete: Boolean(entry.incomplete),
         operation_pending: Boolean(entry.operation_pending),
@@ -51,9 +50,9 @@ function entriesOf(list: unknown): WorkspaceEntry[] {
 export function readTreePage(reply: unknown): WorkspaceTreePage {
   const page = recordOf(reply)
   return {
-    entries: entriesOf(page.entries),
+    entries: readEntries(page.entries),
     has_more: page.has_more === true,
-    next_offset: countOf(page.next_offset),
+    next_offset: asCount(page.next_offset),
     revision: textOf(page.revision),
     warnings: textsOf(page.warnings),
   }
@@ -61,7 +60,7 @@ export function readTreePage(reply: unknown): WorkspaceTreePage {
 
 export function readSearchResult(reply: unknown): WorkspaceSearchResult {
   const { entries, truncated } = recordOf(reply)
-  return { entries: entriesOf(entries), truncated: truncated === true }
+  return { entries: readEntries(entries), truncated: truncated === true }
 }
 
 export function readRevisions(reply: unknown): PathRevision[] {
@@ -93,7 +92,7 @@ export function readOperationResult(reply: unknown): WorkspaceOperationResult {
     message: textOf(result.message) ?? textOf(detail.message) ?? textOf(result.error) ?? '',
     code: textOf(result.code) ?? textOf(detail.code),
     confirmation_token: filledText(result.confirmation_token),
-    entry_count: countOf(result.entry_count),
+    entry_count: asCount(result.entry_count),
   }
 }
 
@@ -101,31 +100,33 @@ function blockOf(block: UnknownRecord): PreviewBlock {
   return {
     type: textOf(block.type) ?? '',
     text: textOf(block.text) ?? '',
-    level: countOf(block.level),
+    level: asCount(block.level),
     list: Boolean(block.list),
-    rows: listOf(block.rows),
+    rows: listOrEmpty(block.rows),
     data_url: textOf(block.data_url),
   }
 }
 
 export function readFilePreview(reply: unknown): FilePreview {
   const preview = recordOf(reply)
+  // Each field may be missing, but with none of these the pane would be blank.
+  if (!['type', 'rows', 'blocks', 'data_url', 'warnings'].some(name => preview[name])) throw malformed()
   return {
     type: textOf(preview.type),
     format: textOf(preview.format),
-    offset: countOf(preview.offset),
-    limit: countOf(preview.limit),
-    sheet_index: countOf(preview.sheet_index),
+    offset: asCount(preview.offset),
+    limit: asCount(preview.limit),
+    sheet_index: asCount(preview.sheet_index),
     sheets: recordsIn(preview.sheets).map((sheet, place) => ({
-      index: countOf(sheet.index) ?? place,
-      name: String(sheet.name ?? ''),
+      index: asCount(sheet.index) ?? place,
+      name: String(figure(sheet.name) ?? ''),
     })),
-    columns: listOf(preview.columns).map(name => String(name ?? '')),
-    rows: Array.isArray(preview.rows) ? preview.rows.map(listOf) : undefined,
+    columns: listOrEmpty(preview.columns).map(name => String(figure(name) ?? '')),
+    rows: Array.isArray(preview.rows) ? preview.rows.map(listOrEmpty) : undefined,
     row_numbers: Array.isArray(preview.row_numbers) ? preview.row_numbers : undefined,
-    total_rows: countOf(preview.total_rows),
+    total_rows: asCount(preview.total_rows),
     truncated: preview.truncated === true,
-    total_units: countOf(preview.total_units),
+    total_units: asCount(preview.total_units),
     unit: textOf(preview.unit),
     blocks: recordsIn(preview.blocks).map(blockOf),
     data_url: textOf(preview.data_url),

@@ -31,7 +31,7 @@ export interface BillingRequestItem {
   state?: string
 }
 
-export interface WalletTransaction {
+interface WalletTransaction {
   type?: string
   minute?: number
   transaction_id?: string

@@ -2,7 +2,7 @@
 import { isRecord, recordsIn } from '@/utils/values'
 
 /** Per million tokens. */
-export interface DisplayPricing {
+interface DisplayPricing {
   /** "CNY" or "USD". */
   currency?: string
   input?: string
@@ -39,7 +39,7 @@ export interface RunCostRecord {
   usd_to_compute?: string
 }
 
-export interface SessionCosts {
+interface SessionCosts {
   session_id: unknown
   current_path_id: unknown
   runs: RunCostRecord[]

@@ -18,6 +18,12 @@ interface Owned extends Identified {
   strategy_id?: string
 }
 
+/** The markets that this gateway can compute research for. */
+export interface Capabilities {
+  markets: string[]
+  default_market?: string
+}
+
 export interface FactorBinding extends UnknownRecord {
   factor_id: string
   factor_version_id: string

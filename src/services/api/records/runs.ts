@@ -1,7 +1,7 @@
 /** A run is the agent's work on one message. It reaches the app as a stored record and as live events. */
 import type { UnknownRecord } from '@/utils/values'
 
-export type TerminalRunStatus = 'completed' | 'failed' | 'cancelled' | 'suspended'
+type TerminalRunStatus = 'completed' | 'failed' | 'cancelled' | 'suspended'
 
 /** What a run is doing now: "thinking", "tool:bash", "waiting_user_input" … */
 export interface RunStage {
@@ -44,10 +44,10 @@ export interface ToolDetail {
   [field: string]: unknown
 }
 
-export type TimelineBlockKind = 'text' | 'thinking' | 'tool' | 'task' | 'image' | 'compaction'
+type TimelineBlockKind = 'text' | 'thinking' | 'tool' | 'task' | 'image' | 'compaction'
 
 /** Whether the workspace operation of a tool call was carried out. */
-export type ExecutionStatus = 'executing' | 'executed' | 'failed' | 'uncertain'
+type ExecutionStatus = 'executing' | 'executed' | 'failed' | 'uncertain'
 
 /** One item of a run's timeline. Blocks are shared between records: replace them, never edit them. */
 export interface TimelineBlock {
@@ -164,7 +164,7 @@ export interface NativeStatsEntry {
   collected_at?: string
 }
 
-export type UsageSource = 'assistant_usage' | 'pi_rpc' | 'combined' | 'unavailable'
+type UsageSource = 'assistant_usage' | 'pi_rpc' | 'combined' | 'unavailable'
 export type StatsStatus = 'available' | 'partial' | 'unavailable' | 'legacy'
 
 export interface RunCost {
@@ -181,7 +181,7 @@ export interface RunContext {
   source?: string
 }
 
-export interface FinalSummary {
+interface FinalSummary {
   text: string
   source?: 'model' | 'fallback'
 }

@@ -129,7 +129,7 @@ export interface UserInputs {
   blocked: boolean
 }
 
-export interface MessageQueue {
+interface MessageQueue {
   messages: QueuedMessage[]
   paused: boolean
   active_run_id?: string | null
@@ -174,7 +174,7 @@ export interface MessageConfig {
   asset_references?: AssetReference[]
 }
 
-export interface SubmissionReply {
+interface SubmissionReply {
   /** Only when a run started for the message. */
   run_id?: string | null
 }

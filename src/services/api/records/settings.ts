@@ -1,6 +1,6 @@
 /** The models on offer, the user's choices among them, and the examples of the landing. */
 
-export type ThinkingLevel = 'off' | 'minimal' | 'low' | 'medium' | 'high' | 'xhigh' | 'max'
+type ThinkingLevel = 'off' | 'minimal' | 'low' | 'medium' | 'high' | 'xhigh' | 'max'
 
 export interface ModelEntry {
   id: string
@@ -20,7 +20,7 @@ export interface ModelsReply {
 
 export interface CompactionConfig {
   uses_default: boolean
-  default_threshold_percent: number
+  default_threshold_percent?: number
   threshold_percent: number | null
 }
 

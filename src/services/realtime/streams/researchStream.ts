@@ -1,5 +1,10 @@
 import type { EventFrame } from '../parseFrame'
-import { applyResearchEvent, isResearchEventName, type ResearchKind, type ResearchValue } from '../researchMerge'
+import {
+  applyResearchEvent,
+  isResearchEventName,
+  type ResearchKind,
+  type ResearchValue,
+} from '../research/researchMerge'
 import type { ResearchChannelEvent } from '../types'
 import { Drop, type Stream, type Verdict } from './stream'
 

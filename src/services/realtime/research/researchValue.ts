@@ -39,7 +39,7 @@ function candidateIdentity(candidate: UnknownRecord): string | null {
 }
 
 /** The arriving list decides which candidates there are and their order; each keeps what was known of it. */
-export function mergeCandidates(held: readonly unknown[], arriving: readonly unknown[]): unknown[] {
+function mergeCandidates(held: readonly unknown[], arriving: readonly unknown[]): unknown[] {
   const known = new Map<string, UnknownRecord>()
   for (const candidate of held.filter(isRecord)) {
     const identity = candidateIdentity(candidate)

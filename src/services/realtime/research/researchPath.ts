@@ -5,7 +5,7 @@ import { ForbiddenKeys } from './researchValue'
 export type ResearchPath = readonly (string | number)[]
 
 /** A place in a container that may be written. */
-export type Slot = { list: unknown[]; index: number } | { record: UnknownRecord; key: string }
+type Slot = { list: unknown[]; index: number } | { record: UnknownRecord; key: string }
 
 export function isResearchPath(path: unknown): path is ResearchPath {
   return (

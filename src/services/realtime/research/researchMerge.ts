@@ -9,7 +9,7 @@ const ResearchEventNames = ['snapshot', 'patch', 'reset'] as const
 const AttemptFields = ['attempt_id', 'attempt', 'attempts', 'attempt_number', 'generation']
 
 /** What a run is, as opposed to what it found: these fields survive a reset. */
-export const ResearchIdentityFields = [
+const ResearchIdentityFields = [
   'id',
   'factor_id',
   'strategy_id',
@@ -50,7 +50,7 @@ export interface ResearchEvent {
   reset?: true
 }
 
-export interface ResearchMergeResult {
+interface ResearchMergeResult {
   value: ResearchValue
   cursor: string
   /** The value was rebuilt from its identity fields. */
