@@ -1,9 +1,9 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { prefersReducedMotion } from '@/platform/appearance'
+import { prefersReducedMotion } from '@/platform/screen/appearance'
 import { isWeixinPlatform } from '@/platform/probes'
 
-export type LaunchState = 'idle' | 'showing' | 'leaving' | 'handoff' | 'complete'
+type LaunchState = 'idle' | 'showing' | 'leaving' | 'handoff' | 'complete'
 
 const REDUCED_MOTION_SPLASH_MS = 360
 

@@ -1,11 +1,11 @@
 import { defineStore } from 'pinia'
 import { computed, ref, type ComputedRef } from 'vue'
-import { readColorScheme, type ResolvedTheme } from '@/platform/appearance'
+import { readColorScheme, type ResolvedTheme } from '@/platform/screen/appearance'
 import { readStorage, writeStorage } from '@/platform/storage'
-import { applySystemTheme } from '@/platform/systemBars'
+import { applySystemTheme } from '@/platform/screen/systemBars'
 
 export type { ResolvedTheme }
-export type ThemePreference = ResolvedTheme | 'system'
+type ThemePreference = ResolvedTheme | 'system'
 
 const STORAGE_KEY = 'mirt.ui.theme'
 

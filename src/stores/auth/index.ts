@@ -13,7 +13,7 @@ import { runLogoutHooks } from './logoutHooks'
 import { realtimeLifecycle } from './realtimeLifecycle'
 import { loadSession, removeForeignSession, removeSession, saveSession } from './storedSession'
 
-export type AuthStatus = 'anonymous' | 'authenticating' | 'authenticated' | 'error'
+type AuthStatus = 'anonymous' | 'authenticating' | 'authenticated' | 'error'
 
 /** A failure that is not one of ours is told with the step at which it happened. */
 function asLoginError(failure: unknown, step: string): ApiError {

@@ -1,6 +1,6 @@
 import { ignore } from '@/utils/attempt'
 
-export interface RealtimeLifecycle {
+interface RealtimeLifecycle {
   start(): unknown
   stop(): void
 }

@@ -14,7 +14,7 @@ import { isValidSession, type AuthSession } from '@/services/api/account/session
 import type { ApiError } from '@/services/api/apiError'
 import { isRecord } from '@/utils/values'
 
-export interface LoadedSession {
+interface LoadedSession {
   session: AuthSession | null
   /** Only the native app reports a record that it cannot read or use. */
   error: ApiError | null

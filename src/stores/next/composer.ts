@@ -1,8 +1,8 @@
 import { extractReferences } from '@/features/conversation/model/referenceLinks'
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
+import { copiesOf, uniqueBy } from '@/utils/lists'
 import { ownValue } from '@/utils/values'
 import type { StoreContext } from './context'
-import { copiesOf, uniqueBy } from './lists'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from './types'
 
 interface Needs extends StoreContext {

@@ -58,7 +58,7 @@ export const useNextStore = defineStore('next', () => {
   const saved = useSavedState({ ...context, ...composer, normalizeResearchTabs })
   const tabs = useWorkbenchTabs({ ...context, ...saved })
   const resources = useResourceCapture({ ...context, tabs, answers: answerCache })
-  const references = useReferenceOpening({ ...context, ...tabs, ...resources })
+  const references = useReferenceOpening({ ...context, ...resources })
   const research = useResearchViews(context)
 
   // What the gateway holds.
@@ -163,6 +163,7 @@ export const useNextStore = defineStore('next', () => {
     rememberFileOperation: tabs.rememberFileOperation,
     forgetFileOperations: tabs.forgetFileOperations,
 
+    openLinkedTab: resources.openLinkedTab,
     captureResources: resources.captureResources,
     revealPendingResource: resources.revealPendingResource,
     resolveResearchResource: resources.resolveResearchResource,

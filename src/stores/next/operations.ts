@@ -2,6 +2,7 @@ import { errorText } from '@/services/api/errorText'
 import { isTerminalRunStatus } from '@/services/api/records/runs'
 import { newRequestId } from '@/services/api/requestId'
 import type { RunChannelEvent } from '@/services/realtime/types'
+import { textOf } from '@/utils/values'
 import { inBackground } from './background'
 import type { StoreContext } from './context'
 import { captureScope } from './scope'
@@ -108,7 +109,7 @@ export function useSessionOperations({ state, getters, api, realtime, openSessio
   function followCurrentOperation(): void {
     const followedRunId = state.sessionOperation?.runId
     if (followedRunId === getters.currentRunId.value) return
-    // Its run is over. No gap gives away a lost last event, and the session would stay locked: replay the run.
+    // The run is over. A lost last event leaves no gap to notice and would keep the session locked: replay the run.
     if (getters.operationBusy.value) watchSessionOperation()
     resumeCurrentOperation()
   }
@@ -120,14 +121,16 @@ export function useSessionOperations({ state, getters, api, realtime, openSessio
     update({ state: 'running', error: undefined })
 
     const scope = captureScope(state)
-    const isWatched = () => scope.sameUser() && releaseWatch === release && state.sessionOperation?.runId === runId
+    // A flag of its own: a broken socket reports its error before `subscribe` has returned.
+    let isReleased = false
+    const isWatched = () => scope.sameUser() && !isReleased && state.sessionOperation?.runId === runId
 
     function onEvent({ event, data }: RunChannelEvent): void {
       if (event !== 'runtime' || !isWatched()) return
       if (data.type === 'command_result' && typeof data.target_session_id === 'string') {
         update({ targetSessionId: data.target_session_id })
       } else if (isTerminalRunStatus(data.type)) {
-        inBackground(finishSessionOperation(data.type, typeof data.error === 'string' ? data.error : undefined))
+        inBackground(finishSessionOperation(data.type, textOf(data.error)))
       }
     }
 
@@ -140,7 +143,10 @@ export function useSessionOperations({ state, getters, api, realtime, openSessio
     }
 
     const release = realtime.subscribe(`run:${runId}`, onEvent, onError)
-    releaseWatch = release
+    releaseWatch = () => {
+      isReleased = true
+      release()
+    }
     realtime.connect().catch(onError)
   }
 

@@ -1,5 +1,5 @@
 import { errorText } from '@/services/api/errorText'
-import type { ResearchKind, ResearchValue } from '@/services/realtime/researchMerge'
+import type { ResearchKind, ResearchValue } from '@/services/realtime/research/researchMerge'
 import type { RealtimeErrorListener, RealtimeListener, ResearchChannelEvent } from '@/services/realtime/types'
 import type { Channels } from './channels'
 import { captureScope } from './scope'
@@ -7,7 +7,7 @@ import type { NextState } from './state'
 import type { ResearchView } from './types'
 import { researchChannel, type ResearchChannel } from './workbench/researchKinds'
 
-export interface ResearchViewsDependencies {
+interface ResearchViewsDependencies {
   state: NextState
   channels: Channels
   realtime: {

@@ -1,7 +1,6 @@
 import { errorText } from '@/services/api/errorText'
 import type { SessionListReply } from '@/services/api/records/sessions'
 import { registerLogoutHook } from '@/stores/auth/logoutHooks'
-import { recordsIn } from '@/utils/values'
 import { inBackground } from './background'
 import type { StoreContext } from './context'
 import { captureScope, type Scope } from './scope'
@@ -32,7 +31,7 @@ export function useStartUp(needs: Needs) {
   async function loadHomepageCards(): Promise<void> {
     const scope = captureScope(state)
     const reply = await api.homepageCards().catch(() => null)
-    if (reply?.cards && scope.sameUser()) state.homepageCards = recordsIn(reply.cards)
+    if (reply && scope.sameUser()) state.homepageCards = reply.cards
   }
 
   async function loadEssentials(scope: Scope): Promise<void> {

@@ -2,7 +2,7 @@ import { deltas, end, output, say, started, tool, type Script } from '@gateway/c
 import { useNextRig, until } from '@test/support/nextStore'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { watch } from 'vue'
-import { onNextFrame } from '@/platform/frame'
+import { onNextFrame } from '@/platform/screen/frame'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import type { NextStore } from '..'
 import { RELOAD_RETRY_MS } from '../sessions/owedReload'

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { createLiveRun, type LiveRun } from '@/features/conversation/model/liveRun'
-import { onNextFrame } from '@/platform/frame'
+import { onNextFrame } from '@/platform/screen/frame'
 import { runIdOf, type RunEvent } from '@/services/api/records/runs'
 import { ownValue } from '@/utils/values'
 import { runsOf } from '../sessions/turnRules'

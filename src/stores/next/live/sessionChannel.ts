@@ -1,3 +1,5 @@
+import { errorText } from '@/services/api/errorText'
+import { snapshotIn } from '@/services/api/operations/sessionReplies'
 import type { SessionRecord, SessionSnapshot } from '@/services/api/records/sessions'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
@@ -45,15 +47,16 @@ export function useSessionChannel(needs: Needs) {
     const scope = captureScope(state)
     let lastRevision = ''
 
-    function onPush({ data }: { data: SessionSnapshot }): void {
-      if (!scope.sameUser() || state.session?.id !== sessionId || data.session?.id !== sessionId) return
+    function onPush(push: { data: SessionSnapshot }): void {
+      const data = snapshotIn(push.data)
+      if (!scope.sameUser() || state.session?.id !== sessionId || data?.session.id !== sessionId) return
       if (data.revision === lastRevision) return
       lastRevision = data.revision ?? ''
       applyPush(state.session, data)
     }
 
     function onError(error: Error): void {
-      if (scope.sameSession()) state.realtimeError = error.message
+      if (scope.sameSession()) state.realtimeError = errorText(error)
     }
 
     channels.add(channel, realtime.subscribe(channel, onPush, onError))

@@ -1,7 +1,7 @@
 import type { UserInputRequest, UserInputs } from '@/services/api/records/sessions'
 import type { SessionPath } from '../scope'
 
-export const UserInputStatuses: readonly string[] = ['pending', 'answered', 'cancelled', 'stale']
+const UserInputStatuses: readonly string[] = ['pending', 'answered', 'cancelled', 'stale']
 
 /** The question waits for its answer, or the answer has not reached the run yet. */
 export function isUserInputDeliveryPending(request: UserInputRequest): boolean {

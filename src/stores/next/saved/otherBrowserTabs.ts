@@ -3,7 +3,7 @@ import { ownValue } from '@/utils/values'
 import { isSameData } from '../sameData'
 import type { WorkspaceRecord } from './types'
 
-export type Conversations = Pick<WorkspaceRecord, 'drafts' | 'referenceDrafts' | 'pendingSubmissions'>
+type Conversations = Pick<WorkspaceRecord, 'drafts' | 'referenceDrafts' | 'pendingSubmissions'>
 
 export const NO_CONVERSATIONS: Conversations = { drafts: {}, referenceDrafts: {}, pendingSubmissions: {} }
 

@@ -1,10 +1,11 @@
 /** Reduces the members of the workspace record to their valid fields. Used for writing and for reading alike. */
 
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
-import { isRecord, type UnknownRecord } from '@/utils/values'
+import { distinct, lastOf } from '@/utils/lists'
+import { asCount, booleanOf, isRecord, type UnknownRecord } from '@/utils/values'
 import { DRAFT_LENGTH_LIMIT, REFERENCE_LIMIT } from '../limits'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from '../types'
-import { distinct, lastOf, withoutUndefined } from '../workbench/tabRules'
+import { withoutUndefined } from '../workbench/tabRules'
 import type { FileOperationReceipt, WorkbenchState, WorkspaceTab } from '../workbench/types'
 import { isBoundedText, isFilledText, isOneOf, isRequestId, isSafeId, isWorkspacePath } from './fieldChecks'
 
@@ -22,17 +23,12 @@ const ASSET_KINDS = [
 ] as const
 
 const safeId = (value: unknown) => (isSafeId(value) ? value : undefined)
-const flag = (value: unknown) => (typeof value === 'boolean' ? value : undefined)
 const label = (value: unknown) => (isBoundedText(value, LABEL_LENGTH_LIMIT) ? value : undefined)
-
-function revision(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : undefined
-}
 
 /** A document is stored whole or not at all: cut short, it would be saved over the complete file after a restart. */
 function documentFields({ draft, dirty }: UnknownRecord): Pick<WorkspaceTab, 'draft' | 'dirty'> {
-  if (typeof draft !== 'string') return { dirty: flag(dirty) }
-  return draft.length <= DRAFT_LENGTH_LIMIT ? { draft, dirty: flag(dirty) } : {}
+  if (typeof draft !== 'string') return { dirty: booleanOf(dirty) }
+  return draft.length <= DRAFT_LENGTH_LIMIT ? { draft, dirty: booleanOf(dirty) } : {}
 }
 
 export function sanitizeWorkspaceTab(tab: unknown): WorkspaceTab | null {
@@ -52,14 +48,14 @@ export function sanitizeWorkspaceTab(tab: unknown): WorkspaceTab | null {
     resourceId,
     ...documentFields(tab),
     etag: isFilledText(tab.etag, 512) ? tab.etag : undefined,
-    sourceRevision: revision(tab.sourceRevision),
-    configRevision: revision(tab.configRevision),
+    sourceRevision: asCount(tab.sourceRevision),
+    configRevision: asCount(tab.configRevision),
     codeType: isOneOf(tab.codeType, ['python', 'formula']) ? tab.codeType : undefined,
     draftId: safeId(tab.draftId),
     sourceRunId: safeId(tab.sourceRunId),
     sourceSessionId: safeId(tab.sourceSessionId),
-    isDraft: flag(tab.isDraft),
-    readOnly: flag(tab.readOnly),
+    isDraft: booleanOf(tab.isDraft),
+    readOnly: booleanOf(tab.readOnly),
     frozenRunId: safeId(tab.frozenRunId),
     requestedRunId: safeId(tab.requestedRunId),
     requestedVersionId: safeId(tab.requestedVersionId),
@@ -85,7 +81,7 @@ export function sanitizeWorkbench(workbench: unknown, storedTabIds: ReadonlySet<
   if (!isRecord(workbench) || !Array.isArray(workbench.tabIds)) return null
   const tabIds = distinct<string>(workbench.tabIds.filter(id => storedTabIds.has(id)))
   const currentTabId = tabIds.find(id => id === workbench.currentTabId) ?? lastOf(tabIds)
-  return withoutUndefined({ open: flag(workbench.open), tabIds, currentTabId })
+  return withoutUndefined({ open: booleanOf(workbench.open), tabIds, currentTabId })
 }
 
 function sanitizeWorkspaceReference(reference: unknown): WorkspaceReference | null {

@@ -14,7 +14,7 @@ const QUIET_MS = 300
 /** Someone who types steadily is never quiet, and has the most to lose. */
 const LONGEST_WAIT_MS = 2_000
 
-export interface SavedStateDependencies {
+interface SavedStateDependencies {
   state: NextState
   normalizeResearchTabs(): void
   rememberComposerReferences(): void

@@ -1,8 +1,7 @@
-import { isRecord, ownValue, type UnknownRecord } from '@/utils/values'
+import { distinct, lastOf, uniqueBy } from '@/utils/lists'
+import { isRecord, listOrEmpty, objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
 import { HISTORY_LIMIT, RECORD_BYTE_LIMIT, STORED_CONVERSATION_LIMIT, STORED_TAB_LIMIT } from '../limits'
-import { uniqueBy } from '../lists'
 import { NEW_CONVERSATION, type ComposerReferences } from '../types'
-import { distinct, lastOf } from '../workbench/tabRules'
 import type { WorkspaceTab } from '../workbench/types'
 import { isSafeId, truncateDraft } from './fieldChecks'
 import {
@@ -22,13 +21,9 @@ export type WorkspaceValues = {
   [Field in Exclude<keyof WorkspaceRecord, 'version' | 'userId' | 'apiBaseUrl'> | 'draft']?: unknown
 }
 
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
-}
-
 /** The valid entries of a table by conversation. "new" has the form of an id. */
 function entriesOf<T>(table: unknown, sanitize: (value: unknown, key: string) => T | null | undefined): [string, T][] {
-  return Object.entries(isRecord(table) ? table : {}).flatMap(([key, value]): [string, T][] => {
+  return Object.entries(objectOrEmpty(table)).flatMap(([key, value]): [string, T][] => {
     const kept = isSafeId(key) ? sanitize(value, key) : null
     return kept === null || kept === undefined ? [] : [[key, kept]]
   })
@@ -65,7 +60,7 @@ function storedComposers(values: WorkspaceValues, openKey: string) {
 
 /** Opening old sessions adds tabs by the dozen. They do not push out the current tab, nor unsaved edits. */
 function storedTabs(values: WorkspaceValues): WorkspaceTab[] {
-  const sanitized = listOf(values.tabs).flatMap(tab => sanitizeWorkspaceTab(tab) ?? [])
+  const sanitized = listOrEmpty(values.tabs).flatMap(tab => sanitizeWorkspaceTab(tab) ?? [])
   const tabs = uniqueBy(sanitized, tab => tab.id)
   const excess = Math.max(0, tabs.length - STORED_TAB_LIMIT)
 
@@ -97,8 +92,8 @@ export function buildWorkspaceRecord(
     ...storedComposers(values, openKey),
     tabs,
     currentTabId: tabIds.find(id => id === values.currentTabId) ?? lastOf(tabIds),
-    suppressedTabs: distinct(listOf(values.suppressedTabs).filter(isSuppressionEntry)).slice(-HISTORY_LIMIT),
-    operationReceipts: listOf(values.operationReceipts)
+    suppressedTabs: distinct(listOrEmpty(values.suppressedTabs).filter(isSuppressionEntry)).slice(-HISTORY_LIMIT),
+    operationReceipts: listOrEmpty(values.operationReceipts)
       .flatMap(receipt => sanitizeReceipt(receipt) ?? [])
       .slice(-HISTORY_LIMIT),
     workbenches: lastEntries(entriesOf(values.workbenches, workbench => sanitizeWorkbench(workbench, tabIdSet))),
@@ -120,7 +115,7 @@ function isRecordOf(userId: string, apiBaseUrl: string, stored: UnknownRecord): 
   return stored.version === 1 && stored.userId === userId && stored.apiBaseUrl === normalizeApiBase(apiBaseUrl)
 }
 
-/** The door for what storage gives back. A foreign, damaged or oversized record is ignored as a whole. */
+/** Checks what storage gives back. A foreign, damaged or oversized record is ignored as a whole. */
 export function parseWorkspaceRecord(userId: string, apiBaseUrl: string, value: unknown): WorkspaceRecord | null {
   const stored = typeof value === 'string' ? parseStoredText(value) : value
   if (!isRecord(stored) || !isRecordOf(userId, apiBaseUrl, stored)) return null

@@ -1,6 +1,6 @@
 import type { UserConfig } from '@/services/api/records/settings'
+import { copiesOf } from '@/utils/lists'
 import { REFERENCE_LIMIT } from '../limits'
-import { copiesOf } from '../lists'
 import type { ComposerReferences, SubmissionConfig } from '../types'
 
 /** Two messages are the same when these are equal as JSON text, so this is the one place that builds them. */

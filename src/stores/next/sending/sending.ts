@@ -38,7 +38,7 @@ function statusAfter(error: unknown): 'failed' | 'uncertain' {
   return isClearRefusal(error) ? 'failed' : 'uncertain'
 }
 
-/** The road of a message: written down first, then posted, and repeatable under one request id until confirmed. */
+/** Sends a message: it is saved first, then posted, and can be retried under one request id until confirmed. */
 export function useSending(needs: Needs) {
   const { state, getters, api } = needs
 

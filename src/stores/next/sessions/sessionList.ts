@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import type { SessionActivity, SessionListReply, SessionRecord } from '@/services/api/records/sessions'
+import { uniqueBy } from '@/utils/lists'
 import type { StoreContext } from '../context'
-import { uniqueBy } from '../lists'
 import { isSameData } from '../sameData'
 import { captureScope } from '../scope'
 

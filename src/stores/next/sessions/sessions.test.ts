@@ -133,8 +133,48 @@ describe('turns', () => {
     expect(gateway.requests('GET sessions/:id')).toHaveLength(2)
   })
 
-  it('leaves no hole when a reload comes between two older pages', async () => {
+  it('keeps the older turns over the reload after a run, and pages on from them', async () => {
+    const { next } = await openWith(45)
+    await next.loadMoreTurns()
+    const [oldest] = next.turns
+    await next.send('问题46')
+    await settle(next)
+    expect(questionsIn(next)).toEqual(numbered(46).slice(5))
+    expect(next.turns[0]).toBe(oldest)
+
+    await next.loadMoreTurns()
+    await next.refreshAfterRun(next.session!.id, next.generation)
+    expect(questionsIn(next)).toEqual(numbered(46))
+    expect(next.hasMoreTurns).toBe(false)
+  })
+
+  it('keeps no turn that an edit has removed', async () => {
+    const { next } = await openWith(45)
+    await next.loadMoreTurns()
+    await next.resendMessage(next.turns[24].messages[0], '改过的问题')
+    await settle(next)
+    await next.loadMoreTurns()
+    expect(questionsIn(next)).toEqual([...numbered(29), '改过的问题'])
+  })
+
+  it('takes a new cursor when the gateway refuses the old one on the same path', async () => {
+    const { next } = await openWith(45)
+    await next.loadMoreTurns()
+    gateway.faults.answer('GET sessions/:id/turns', 409, {})
+    await next.loadMoreTurns()
+    expect(questionsIn(next)).toEqual(numbered(45).slice(25))
+  })
+
+  it.each([
+    [1, 0],
+    [21, 46],
+  ])('leaves no hole when a reload brings %i more turns between two older pages', async (added, firstShown) => {
     const { next, sessionId } = await openWith(45)
+    realtimeClient.suspend()
+    for (const text of numbered(45 + added).slice(45)) {
+      gateway.conversation.sendFromElsewhere(sessionId, text)
+      await gateway.conversation.whenIdle()
+    }
     await next.loadMoreTurns()
     const oldest = gateway.faults.hold('GET sessions/:id/turns')
     const loading = next.loadMoreTurns()
@@ -142,7 +182,7 @@ describe('turns', () => {
     await next.refreshAfterRun(sessionId, next.generation)
     oldest.release()
     await loading
-    expect(questionsIn(next)).toEqual(numbered(45).slice(25))
+    expect(questionsIn(next)).toEqual(numbered(45 + added).slice(firstShown))
   })
 
   it('does not let a late copy turn a finished run back into a running one', async () => {

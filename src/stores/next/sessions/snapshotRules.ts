@@ -3,7 +3,7 @@ import type { SessionRecord, SessionSnapshot, TurnsPage } from '@/services/api/r
 import type { SessionOperationAction } from '../types'
 
 /** What was on screen before a newer snapshot came. */
-export interface ShownRun {
+interface ShownRun {
   session: SessionRecord | null
   runId: string | null
   status: string | undefined

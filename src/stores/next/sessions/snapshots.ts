@@ -35,7 +35,7 @@ export function useSnapshots({ state, api, answerCache, revealPendingResource, r
   async function loadSessionView(sessionId: string): Promise<SessionView> {
     for (let tries = 0; tries < VIEW_TRIES; tries += 1) {
       const [snapshot, firstRead] = await Promise.all([api.sessions.snapshot(sessionId), api.sessions.turns(sessionId)])
-      if (snapshot.session?.id !== sessionId) continue
+      if (snapshot.session.id !== sessionId) continue
 
       // No later snapshot would tell of that end again, and the run would show as running for good.
       const page = lagsBehind(firstRead, snapshot) ? await api.sessions.turns(sessionId) : firstRead
@@ -64,7 +64,7 @@ export function useSnapshots({ state, api, answerCache, revealPendingResource, r
     const age = ageOf(mark, scope)
     // Only a reply that nothing has overtaken can say that an answer is no longer on its way.
     if (age === 'overtaken' && awaitsRefresh(answerCache, scope)) refresh(snapshot)
-    // The channel tells of every change in order, so its word is or will be the last. A slow reply laid over
+    // The channel tells of every change in order, so it always has the newest state. A slow reply laid over
     // it would stay wrong: a queued run that has started meanwhile would show as not running.
     if (age === 'overtaken' && mark?.pushCount !== pushCount) return
 

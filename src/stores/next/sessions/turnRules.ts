@@ -1,10 +1,16 @@
 import type { LiveRun } from '@/features/conversation/model/liveRun'
 import { inTimelineOrder, mergeRunRecords, unionByKey } from '@/features/conversation/model/runMerge'
 import { isFinalRun, isTerminalRunStatus, runIdOf, type RunRecord } from '@/services/api/records/runs'
-import type { TurnProcessPage, TurnRecord } from '@/services/api/records/sessions'
+import type { TurnProcessPage, TurnRecord, TurnsPage } from '@/services/api/records/sessions'
 
 export function runsOf(turns: TurnRecord[]): RunRecord[] {
   return turns.flatMap(turn => turn.runs)
+}
+
+/** The loaded turns that lead up to the page. None when it does not reach back to them: there might be a hole. */
+export function turnsBefore(page: TurnsPage, loaded: TurnRecord[]): TurnRecord[] {
+  const start = loaded.findIndex(turn => page.turns.some(({ id }) => id === turn.id))
+  return page.has_more === true && start > 0 ? loaded.slice(0, start) : []
 }
 
 /** A freshly loaded run, joined with what is known of it already. A stored page may leave out thinking and tools. */

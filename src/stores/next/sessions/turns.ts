@@ -1,14 +1,14 @@
 import { ApiError } from '@/services/api/apiError'
 import { isFinalRun, isTerminalRunStatus, runIdOf, type RunRecord } from '@/services/api/records/runs'
 import type { TurnProcessPage, TurnRecord, TurnsPage } from '@/services/api/records/sessions'
+import { uniqueBy } from '@/utils/lists'
 import { ownValue } from '@/utils/values'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
-import { uniqueBy } from '../lists'
 import type { LiveRuns } from '../live/liveRuns'
 import { isSameData } from '../sameData'
 import { captureScope } from '../scope'
-import { resolveRun, runsOf, withProcessPage } from './turnRules'
+import { resolveRun, runsOf, turnsBefore, withProcessPage } from './turnRules'
 
 interface Needs extends StoreContext {
   liveRuns: LiveRuns
@@ -20,6 +20,8 @@ interface Needs extends StoreContext {
 export function useTurns({ state, getters, api, channels, liveRuns, refreshAfterRun, loadSessionResources }: Needs) {
   /** What the gateway sent for a loaded turn. */
   const sources = new WeakMap<TurnRecord, TurnRecord>()
+  /** The gateway has refused the cursor of the older turns, so the next reload must bring a new one. */
+  let isCursorRefused = false
 
   function dropLiveRun(runId: string): void {
     liveRuns.forget(runId)
@@ -59,7 +61,14 @@ export function useTurns({ state, getters, api, channels, liveRuns, refreshAfter
     return !hasLiveRun && isSameData(sources.get(held), incoming)
   }
 
-  function hydrateTurns(turns: TurnRecord[], sessionId: string, append = false, pathRevision?: string): void {
+  /** `older` are loaded turns that stay in front of a page that is not appended. */
+  function hydrateTurns(
+    turns: TurnRecord[],
+    sessionId: string,
+    append = false,
+    pathRevision?: string,
+    older: TurnRecord[] = [],
+  ): void {
     const isShown = state.session?.id === sessionId
     const knownRevision = state.turnsPathRevision || state.session?.path_revision
     const isPathShown = isShown && (!pathRevision || !knownRevision || pathRevision === knownRevision)
@@ -78,7 +87,7 @@ export function useTurns({ state, getters, api, channels, liveRuns, refreshAfter
       return loaded
     })
 
-    const all = append ? [...base, ...incoming] : incoming
+    const all = [...(append ? base : older), ...incoming]
     state.turns = uniqueBy(all, turn => turn.id).sort((a, b) => a.ordinal - b.ordinal)
     state.turnsPathRevision = pathRevision || (isPathShown ? state.turnsPathRevision : '')
 
@@ -87,8 +96,18 @@ export function useTurns({ state, getters, api, channels, liveRuns, refreshAfter
     forgetRuns(outOfSight, sessionId)
   }
 
+  /** The user may be reading them. Only a new path removes turns, so on the same one they still hold. */
+  function turnsToKeep(newest: TurnsPage, sessionId: string): TurnRecord[] {
+    const isSamePath = state.session?.id === sessionId && state.turnsPathRevision === newest.path_revision
+    return isSamePath && !isCursorRefused ? turnsBefore(newest, state.turns) : []
+  }
+
   function installTurnsPage(page: TurnsPage, sessionId: string, append = false): void {
-    hydrateTurns(page.turns, sessionId, append, page.path_revision)
+    const older = append ? [] : turnsToKeep(page, sessionId)
+    isCursorRefused = false
+    hydrateTurns(page.turns, sessionId, append, page.path_revision, older)
+    // The cursor belongs to the oldest loaded turn.
+    if (older.length > 0) return
     state.hasMoreTurns = page.has_more === true
     state.turnsCursor = page.next_cursor ?? null
   }
@@ -113,6 +132,7 @@ export function useTurns({ state, getters, api, channels, liveRuns, refreshAfter
       const page = await fetchOlderTurns(session.id, turnsCursor)
       if (!scope.samePath()) return
       if (!page || (page.path_revision || null) !== scope.pathRevision) {
+        isCursorRefused = true
         await refreshAfterRun(session.id, scope.generation)
       } else if (state.turnsCursor === turnsCursor) {
         // Otherwise a reload has gone back to the newest page, and this one would leave a hole behind it.

@@ -1,7 +1,7 @@
-/** The door for a run's outputs: what an event or a resource list announces becomes typed here, or is dropped. */
+/** Checks a run's outputs: what an event or a resource list announces becomes typed here, or is dropped. */
 
-import type { ResearchKind } from '@/services/realtime/researchMerge'
-import { filledText, isRecord, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
+import type { ResearchKind } from '@/services/realtime/research/researchMerge'
+import { filledText, isRecord, listOrEmpty, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
 import { isRelativePath } from './paths'
 import { isResearchRunKind, isTuningKind, ownerFieldOf, ownerKindOf } from './researchKinds'
 import type { CodeType, ResearchTabKind } from './types'
@@ -9,7 +9,7 @@ import type { CodeType, ResearchTabKind } from './types'
 const PATH_LENGTH_LIMIT = 2048
 const DOCUMENT_KINDS = ['factor', 'strategy', 'factor_draft', 'strategy_draft']
 
-export interface Announcement {
+interface Announcement {
   resource: UnknownRecord
   /** False for what a task merely lists. */
   mayReveal: boolean
@@ -43,7 +43,7 @@ export interface Output {
 }
 
 /** A run or tuning that does not say whose it is: the gateway has to be asked. */
-export interface OwnerlessRun {
+interface OwnerlessRun {
   kind: ResearchKind
   id: string
 }
@@ -57,7 +57,7 @@ export function isDraftKind(kind: unknown): kind is 'factor_draft' | 'strategy_d
 }
 
 export function draftIdsOf(resource: UnknownRecord): string[] {
-  const saved: unknown[] = Array.isArray(resource.saved_draft_ids) ? resource.saved_draft_ids : []
+  const saved = listOrEmpty(resource.saved_draft_ids)
   return [resource.draft_id, ...saved].flatMap(id => filledText(id) ?? [])
 }
 

@@ -1,5 +1,5 @@
 import type { GatewayApi } from '@/services/api/gatewayApi'
-import { isRecord } from '@/utils/values'
+import { objectOrEmpty } from '@/utils/values'
 import { isTuningKind, ownerFieldOf, ownerKindOf } from './researchKinds'
 
 type DetailCalls = Pick<typeof GatewayApi.factors, 'runDetail' | 'tuningDetail' | 'version'>
@@ -25,7 +25,7 @@ function fetchDetail(api: ResearchDetailApi, kind: string, id: string): Promise<
 /** Asks which factor or strategy a run, a tuning or a version belongs to. */
 export async function fetchOwnership(api: ResearchDetailApi, kind: string, id: string): Promise<Ownership> {
   const reply = await fetchDetail(api, kind, id)
-  const detail = isRecord(reply) ? reply : {}
+  const detail = objectOrEmpty(reply)
   const ownerId = detail[ownerFieldOf(kind)]
   return { id: detail.id, ownerId: typeof ownerId === 'string' || typeof ownerId === 'number' ? String(ownerId) : '' }
 }

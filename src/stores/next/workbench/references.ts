@@ -13,10 +13,10 @@ const RESEARCH_SECTIONS = {
   strategy: { page: 'strategies', defaultTitle: '策略详情' },
 } as const
 
-export interface ReferenceOpeningDependencies {
+interface ReferenceOpeningDependencies {
   state: NextState
   api: ResearchDetailApi
-  openTab(tab: WorkspaceTab): void
+  openLinkedTab(tab: WorkspaceTab): void
   /** The load of the open session's resources while it is in flight. */
   resourceLoadInFlight(): Promise<void> | null
 }
@@ -42,7 +42,7 @@ function tabOfAsset(reference: AssetReference, resourceId: string, live: Workspa
 }
 
 /** Opens what a link in a message points at. */
-export function useReferenceOpening({ state, api, openTab, resourceLoadInFlight }: ReferenceOpeningDependencies) {
+export function useReferenceOpening({ state, api, openLinkedTab, resourceLoadInFlight }: ReferenceOpeningDependencies) {
   /** Beside the chat when that is shown, else in the section of its own. */
   function bringIntoView(kind: WorkspaceRequestKind, section: PageId): void {
     if (state.currentPage === 'chat') {
@@ -55,7 +55,8 @@ export function useReferenceOpening({ state, api, openTab, resourceLoadInFlight 
 
   function openWorkspaceEntry({ kind, path, name }: WorkspaceReference): void {
     if (kind === 'directory') state.workspaceDirectory = path
-    else openTab({ id: `file:${path}`, kind: 'file', title: name || fileNameOf(path), path, needsValidation: true })
+    else
+      openLinkedTab({ id: `file:${path}`, kind: 'file', title: name || fileNameOf(path), path, needsValidation: true })
     bringIntoView(kind, 'files')
   }
 
@@ -74,7 +75,7 @@ export function useReferenceOpening({ state, api, openTab, resourceLoadInFlight 
       if (!scope.samePath()) return
     }
 
-    openTab(tabOfAsset(reference, resourceId, findLiveTab(state.tabs, kind, resourceId)))
+    openLinkedTab(tabOfAsset(reference, resourceId, findLiveTab(state.tabs, kind, resourceId)))
     bringIntoView(kind, RESEARCH_SECTIONS[kind].page)
   }
 

@@ -9,7 +9,7 @@ export interface CapturePosition {
 }
 
 /** "repeated": the tab was asked for this target before, and the user may have moved on since. */
-export type TargetVerdict = 'new' | 'repeated' | 'stale'
+type TargetVerdict = 'new' | 'repeated' | 'stale'
 
 function isOlder(capture: CapturePosition, than: CapturePosition): boolean {
   if (capture.runId === than.runId && capture.seq !== undefined && than.seq !== undefined && capture.seq !== than.seq) {
@@ -25,6 +25,8 @@ function isOlder(capture: CapturePosition, than: CapturePosition): boolean {
 export function createRequestedResults() {
   const lastByTab = new Map<string, CapturePosition & { targetKey: string }>()
   const askedTargets = new Set<string>()
+  /** Tabs whose result the user chose by a link. Only what a run announces afterwards changes that. */
+  const chosenTabs = new Set<string>()
 
   function claim(tabKey: string, target: ResearchTarget, position: CapturePosition): TargetVerdict {
     const last = lastByTab.get(tabKey)
@@ -34,13 +36,15 @@ export function createRequestedResults() {
     const isNew = !askedTargets.has(targetKey)
     if (isNew || last?.targetKey === targetKey) lastByTab.set(tabKey, { ...position, targetKey })
     askedTargets.add(targetKey)
-    return isNew ? 'new' : 'repeated'
+    const yieldsToUser = position.seq === undefined && chosenTabs.has(tabKey)
+    return isNew && !yieldsToUser ? 'new' : 'repeated'
   }
 
   function clear() {
     lastByTab.clear()
     askedTargets.clear()
+    chosenTabs.clear()
   }
 
-  return { claim, clear }
+  return { claim, noteUserChoice: (tabKey: string) => void chosenTabs.add(tabKey), clear }
 }

@@ -1,11 +1,11 @@
 import type { ResearchChannelFamily } from '@/services/realtime/channelNames'
-import type { ResearchKind } from '@/services/realtime/researchMerge'
+import type { ResearchKind } from '@/services/realtime/research/researchMerge'
 import { hasOwn } from '@/utils/values'
 import type { ResearchTabKind } from './types'
 
 export type ResearchChannel = `${ResearchChannelFamily}:${string}`
 
-export const ResearchChannelPrefixes: Readonly<Record<ResearchKind, ResearchChannelFamily>> = {
+const ResearchChannelPrefixes: Readonly<Record<ResearchKind, ResearchChannelFamily>> = {
   factor_analysis: 'factor-analysis',
   strategy_backtest: 'strategy-backtest',
   factor_tuning: 'factor-tuning',

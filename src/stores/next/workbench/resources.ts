@@ -9,19 +9,20 @@ import { createOutputShowing, type OutputShowingDependencies } from './showOutpu
 import { suppressionKey } from './tabRules'
 import type { WorkbenchTabs } from './tabs'
 import { createRequestedResults, type CapturePosition } from './requestedResults'
+import type { WorkspaceTab } from './types'
 
-export interface ResourceCaptureDependencies extends OutputShowingDependencies {
+interface ResourceCaptureDependencies extends OutputShowingDependencies {
   api: ResearchDetailApi & { sessions: { resources(sessionId: string): Promise<SessionResourcesReply> } }
   tabs: OutputShowingDependencies['tabs'] & Pick<WorkbenchTabs, 'promoteDraftTab' | 'restoreWorkbench'>
 }
 
 /** An event of a run channel. Any of them may announce outputs. */
-export interface OutputEvent {
+interface OutputEvent {
   channel: string
   data: object
 }
 
-/** Outputs in these phases wait for the user's eyes: their session opens with the workbench. */
+/** The user should see outputs in these phases, so their session opens with the workbench. */
 const UNFINISHED_PHASES: readonly unknown[] = ['generating', 'proposed']
 
 function runIdOfEvent(event: OutputEvent): string {
@@ -39,6 +40,16 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
 
   function findTab(id: string) {
     return state.tabs.find(tab => tab.id === id)
+  }
+
+  function tabKeyOf(tabId: string): string {
+    return `${state.sessionGeneration}:${tabId}`
+  }
+
+  /** For the tab of a link. The session's earlier outputs may still be on their way, and must not turn it elsewhere. */
+  function openLinkedTab(tab: WorkspaceTab): void {
+    requestedResults.noteUserChoice(tabKeyOf(tab.id))
+    tabs.openTab(tab)
   }
 
   /** `order` is given only by a capture that is repeated after a look-up, and keeps its original place in time. */
@@ -73,7 +84,7 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
 
     const tab = tabOfOutput(output, { runId, sessionId: state.session?.id, existing: findTab(tabId) })
     if (output.target) {
-      const verdict = requestedResults.claim(`${state.sessionGeneration}:${tabId}`, output.target, position)
+      const verdict = requestedResults.claim(tabKeyOf(tabId), output.target, position)
       if (verdict === 'stale') return
       if (verdict === 'new') Object.assign(tab, requestFields(output.target))
     }
@@ -158,6 +169,7 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
   }
 
   return {
+    openLinkedTab,
     captureResources,
     revealPendingResource,
     resolveResearchResource,

@@ -22,7 +22,7 @@ export interface HeldOutput {
 }
 
 /** What the tabs and the capture of outputs share, so that an output never overrides a choice of the user. */
-export interface TabChoice {
+interface TabChoice {
   /** The run during which the user last chose a tab by hand, or "history" outside of runs. */
   focusMark: string | null
   selectionCount: number

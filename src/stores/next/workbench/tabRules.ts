@@ -1,13 +1,6 @@
+import { distinct, lastOf } from '@/utils/lists'
 import { HISTORY_LIMIT } from '../limits'
 import type { WorkbenchState, WorkspaceTab } from './types'
-
-export function distinct<T>(items: readonly T[]): T[] {
-  return [...new Set(items)]
-}
-
-export function lastOf<T>(items: readonly T[]): T | null {
-  return items[items.length - 1] ?? null
-}
 
 export function withHistoryEntry(history: readonly string[], entry: string): string[] {
   return distinct([...history, entry]).slice(-HISTORY_LIMIT)

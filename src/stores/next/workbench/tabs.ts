@@ -1,22 +1,14 @@
+import { distinct, lastOf } from '@/utils/lists'
 import { ownValue } from '@/utils/values'
 import type { NextGetters } from '../getters'
 import { HISTORY_LIMIT } from '../limits'
 import type { NextState } from '../state'
 import { createTabChoice } from './tabChoice'
 import { fileNameOf, movedPath } from './paths'
-import {
-  distinct,
-  findLiveTab,
-  lastOf,
-  mergeTab,
-  suppressionKey,
-  withHistoryEntry,
-  withoutTab,
-  withRenamedTabs,
-} from './tabRules'
+import { findLiveTab, mergeTab, suppressionKey, withHistoryEntry, withoutTab, withRenamedTabs } from './tabRules'
 import type { FileOperationReceipt, WorkbenchState, WorkspaceTab } from './types'
 
-export interface WorkbenchTabsDependencies {
+interface WorkbenchTabsDependencies {
   state: NextState
   getters: Pick<NextGetters, 'workspaceTabs' | 'currentRunId' | 'hasPendingUserInput'>
   scheduleWorkspacePersistence(): void

@@ -1,7 +1,7 @@
 export type ResearchTabKind = 'factor' | 'strategy'
 
 /** "research" is never produced; it is accepted from stored records. */
-export type WorkspaceTabKind = 'file' | ResearchTabKind | 'research'
+type WorkspaceTabKind = 'file' | ResearchTabKind | 'research'
 
 export type CodeType = 'python' | 'formula'
 
@@ -64,7 +64,7 @@ export interface WorkbenchState {
   currentTabId: string | null
 }
 
-export type FileOperationAction = 'create_file' | 'create_directory' | 'copy' | 'relocate' | 'delete'
+type FileOperationAction = 'create_file' | 'create_directory' | 'copy' | 'relocate' | 'delete'
 
 /** Proof of a file operation, kept so that its outcome can be asked for after a lost reply or a restart. */
 export interface FileOperationReceipt {
