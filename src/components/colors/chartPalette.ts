@@ -24,7 +24,7 @@ export interface ChartPalette {
 
 type TokenField = 'axisLabel' | 'axisLine' | 'zeroLine' | 'tooltipSurface' | 'tooltipBorder' | 'tooltipText'
 
-export const ChartPaletteBase: Readonly<Record<ColorTheme, Readonly<Omit<ChartPalette, TokenField>>>> = {
+const ChartPaletteBase: Readonly<Record<ColorTheme, Readonly<Omit<ChartPalette, TokenField>>>> = {
   light: {
     dataStart: '#0a0a0a',
     dataMid: '#0a0a0a',

@@ -21,14 +21,14 @@ export function parseCssNumber(text: string, full: number): number | null {
   return word.endsWith('%') ? (value * full) / 100 : value
 }
 
-export function parseCssAlpha(text?: string): number | null {
+function parseCssAlpha(text?: string): number | null {
   if (text === undefined) return 1
   const alpha = parseCssNumber(text, 1)
   return alpha === null ? null : clamp(alpha, 0, 1)
 }
 
 /** The one form in which colours are passed on. Callers compare these texts, so the blanks matter. */
-export function rgbText(r: number, g: number, b: number, alpha = 1): string {
+function rgbText(r: number, g: number, b: number, alpha = 1): string {
   const channels = [r, g, b].map(channel => Math.round(clamp(channel, 0, 255))).join(', ')
   if (alpha >= 1) return `rgb(${channels})`
   return `rgba(${channels}, ${Number(clamp(alpha, 0, 1).toFixed(6))})`
@@ -45,7 +45,7 @@ function parseHueRadians(text: string): number | null {
   return (value * Math.PI) / 180
 }
 
-export function oklchToLinearRgb(lightness: number, chroma: number, hueRadians: number): Channels {
+function oklchToLinearRgb(lightness: number, chroma: number, hueRadians: number): Channels {
   const a = chroma * Math.cos(hueRadians)
   const b = chroma * Math.sin(hueRadians)
   const long = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3

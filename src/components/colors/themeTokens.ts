@@ -3,7 +3,7 @@ import { cssColorToRgb } from './cssColor'
 
 export type ColorTheme = 'light' | 'dark'
 
-export interface ThemeTokens {
+interface ThemeTokens {
   foreground: string
   mutedForeground: string
   card: string
@@ -13,7 +13,7 @@ export interface ThemeTokens {
   destructive: string
 }
 
-export const ThemeColorTokens: Readonly<Record<ColorTheme, Readonly<ThemeTokens>>> = {
+const ThemeColorTokens: Readonly<Record<ColorTheme, Readonly<ThemeTokens>>> = {
   light: {
     foreground: 'oklch(.145 0 0)',
     mutedForeground: 'oklch(.556 0 0)',

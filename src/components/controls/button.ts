@@ -1,8 +1,8 @@
 import type { ExtractPropTypes, PropType } from 'vue'
 
 /** "plain" brings behaviour only: no size, ground or hover, for rows and tabs that their parent draws. */
-export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'plain'
-export type ButtonSize = 'sm' | 'md' | 'lg'
+type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger' | 'plain'
+type ButtonSize = 'sm' | 'md' | 'lg'
 
 /** An ARIA state is left out while it is not given: "false" would announce a toggle where there is none. */
 const optionalState = { type: Boolean, default: undefined }

@@ -5,7 +5,7 @@
 import { ref, type Ref } from 'vue'
 import { hideLoading, showLoading, showSystemConfirm, showSystemPrompt } from '@/platform/feedback'
 
-export interface DialogState {
+interface DialogState {
   visible: boolean
   mode: 'confirm' | 'prompt' | 'progress'
   title: string
@@ -33,7 +33,7 @@ export interface ConfirmOptions extends QuestionOptions {
   danger?: boolean
 }
 
-export interface PromptOptions extends QuestionOptions {
+interface PromptOptions extends QuestionOptions {
   defaultValue?: string
   placeholder?: string
 }
@@ -68,7 +68,7 @@ export function useDialogState(): Ref<DialogState> {
   return dialogState
 }
 
-export function hasDialogHost(): boolean {
+function hasDialogHost(): boolean {
   return dialogHosts.size > 0
 }
 

@@ -4,9 +4,10 @@ import { createPinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { platform } from '@test/support/fakePlatform'
 import { firePage } from '@test/support/pageHooks'
-import * as clipboard from '@/platform/clipboard'
+import * as clipboard from '@/platform/input/clipboard'
 import CodeEditorLite from './CodeEditorLite.vue'
 import type { CodeEditorProps } from './editorProps'
+import CodeBlock from './view/CodeBlock.vue'
 import CodeView from './view/CodeView.vue'
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -54,6 +55,19 @@ describe('the history', () => {
     await editor.setProps(props)
     expect(await travel('undo')).toBe('a')
   })
+})
+
+it('hands nothing new to the blocks that a keystroke leaves alone', async () => {
+  const code = Array.from({ length: 200 }, (_, line) => `x = ${line}`).join('\n')
+  const errors = () => [{ line: 2, message: '语法错误' }]
+  const { editor, type } = showEditor({ modelValue: code, errors: errors() })
+  const handedToFirst = () => editor.getComponent(CodeBlock).vm.$.vnode.props!
+  const before = handedToFirst()
+
+  await type(`${code}1`)
+  await editor.setProps({ errors: errors() })
+  const after = handedToFirst()
+  expect(Object.keys(after).filter(name => !name.startsWith('on') && after[name] !== before[name])).toEqual([])
 })
 
 it('reports no change for opening a CRLF file, and gives an edit its line ends back', async () => {

@@ -18,7 +18,7 @@ const ExtensionsByKind = {
   archive: 'zip jar tar gz tgz bz2 xz',
 }
 
-export type FileKind = keyof typeof ExtensionsByKind | 'generic'
+type FileKind = keyof typeof ExtensionsByKind | 'generic'
 
 const FileKindByExtension: Readonly<Record<string, FileKind>> = Object.fromEntries(
   Object.entries(ExtensionsByKind).flatMap(([kind, extensions]) =>

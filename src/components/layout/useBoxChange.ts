@@ -1,5 +1,5 @@
 import { getCurrentInstance, onBeforeUnmount, onMounted } from 'vue'
-import { watchElementBox } from '@/platform/elementWatch'
+import { watchElementBox } from '@/platform/screen/elementWatch'
 
 /** For an element of the calling component whose size is decided by its parents: tells when to measure it again. */
 export function useBoxChange(id: string, onChange: () => void): void {

@@ -1,7 +1,7 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, onMounted, readonly, ref, watch } from 'vue'
-import { measureElement, positiveLength, type ElementRect } from '@/platform/window'
+import { measureElement, positiveLength, type ElementRect } from '@/platform/screen/window'
 
-export interface MeasuredPanelOptions {
+interface MeasuredPanelOptions {
   /** Whether the element is shown now. */
   active(): boolean
   /** Values whose change may change the element's size. */

@@ -1,8 +1,8 @@
 import { computed, readonly, ref } from 'vue'
-import { currentWindowSize, onWindowResize, type WindowSize } from '@/platform/window'
+import { currentWindowSize, onWindowResize, type WindowSize } from '@/platform/screen/window'
 
 /** The one breakpoint of the app. Style sheets that need it write `(min-width: 760px)`. */
-export const WIDE_MIN_WIDTH = 760
+const WIDE_MIN_WIDTH = 760
 
 // 0 until first read; once known, a side never falls back to 0.
 const viewportWidth = ref(0)

@@ -1,13 +1,13 @@
 import { computed, onBeforeUnmount, onMounted, ref } from 'vue'
 import { isWeixinPlatform } from '@/platform/probes'
-import { onWindowResize, platformTopBar, type TopBarSource } from '@/platform/window'
+import { onWindowResize, platformTopBar, type TopBarSource } from '@/platform/screen/window'
 import { attempt } from '@/utils/attempt'
 import { onPageShownChange } from './pageShown'
 
 const NAVIGATION_BAR_HEIGHT = 44
 const MINIMUM_INSET = 66
 
-export function nonNegativeNumber(value: unknown): number {
+function nonNegativeNumber(value: unknown): number {
   const number = Number(value)
   return Number.isFinite(number) && number >= 0 ? number : 0
 }

@@ -37,7 +37,7 @@ export function lazySection<Section extends Component>(
   }
 
   const loadingComponent = defineComponent({
-    // It is handed the section's properties, which are none of its business.
+    // It is handed the section's properties and must ignore them.
     inheritAttrs: false,
     setup(_, { attrs }) {
       return () => frame(h(LateSection, { status: status.value, compact, onRetry: () => retry() }), attrs)

@@ -1,4 +1,4 @@
-import type { WindowGeometry } from '@/platform/window'
+import type { WindowGeometry } from '@/platform/screen/window'
 import { clamp } from '@/utils/values'
 import type { HostedMenuRequest } from './hostedMenu'
 
@@ -12,7 +12,7 @@ const ASSUMED_WINDOW = { width: 390, height: 844 }
 const SESSION_MENU = { width: 140, rowHeight: 32 }
 const WORKSPACE_MENU = { width: 220, rowHeight: 36 }
 
-export interface MenuBox {
+interface MenuBox {
   left: number
   top: number
   width: number

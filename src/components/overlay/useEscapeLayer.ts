@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue'
 import { useDialogState } from '@/components/dialog/dialogs'
-import { onDocumentEvent } from '@/platform/documentEvents'
-import { isComposingKey, type KeyPress } from '@/platform/keys'
+import { onDocumentEvent } from '@/platform/input/documentEvents'
+import { isEscapeKey, type KeyPress } from '@/platform/input/keys'
 
 /** In the order of opening. */
 const openLayers: (() => void)[] = []
@@ -9,7 +9,7 @@ let stopListening: (() => void) | undefined
 
 // Heard last, so a select list, a calendar or a field that has used the key keeps it.
 function closeTopLayer(event: KeyPress) {
-  if (event.key !== 'Escape' || event.defaultPrevented || isComposingKey(event)) return
+  if (!isEscapeKey(event) || event.defaultPrevented) return
   if (useDialogState().value.visible) return
   event.preventDefault()
   openLayers[openLayers.length - 1]?.()

@@ -1,6 +1,6 @@
 import { topBarInset } from '@/components/layout/useWeappNavigationInset'
 import { isWeixinPlatform } from '@/platform/probes'
-import { currentWindowGeometry, platformTopBar } from '@/platform/window'
+import { currentWindowGeometry, platformTopBar } from '@/platform/screen/window'
 import { attempt } from '@/utils/attempt'
 import type { PopupViewport } from './placement'
 

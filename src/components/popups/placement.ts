@@ -17,7 +17,7 @@ export interface AnchorRect {
   height: number
 }
 
-export interface AnchoredPopupPlacement {
+interface AnchoredPopupPlacement {
   position: 'fixed'
   left: string
   top: string
@@ -27,7 +27,7 @@ export interface AnchoredPopupPlacement {
 }
 
 /** In px. */
-export interface AnchoredPanelPlacement extends AnchorRect {
+interface AnchoredPanelPlacement extends AnchorRect {
   /** All the room on the chosen side. */
   maxHeight: number
   side: 'top' | 'bottom'

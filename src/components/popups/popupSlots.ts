@@ -39,7 +39,6 @@ export interface CalendarPopupRequest extends PopupRequest {
   max?: string
   /** Always a valid date text. */
   today: string
-  clearable: boolean
   choose(date: string): void
 }
 
@@ -98,7 +97,7 @@ export function chooseSelectOption(id: string, value: unknown): void {
 export function chooseCalendarDate(id: string, date: string): void {
   const request = calendarPopupState.value
   if (request?.id !== id) return
-  const isAllowed = date === '' ? request.clearable : isDateWithin(date, request)
+  const isAllowed = date === '' || isDateWithin(date, request)
   if (!isAllowed) return
   closeCalendarPopup(id)
   request.choose(date)

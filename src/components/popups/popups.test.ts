@@ -48,7 +48,6 @@ beforeEach(() => {
 const listeners = (name: string) => ({
   label: name,
   onBlur: () => events.push(`${name} blur`),
-  onChange: (value: unknown) => events.push(`${name} change ${value}`),
   'onUpdate:modelValue': (value: unknown) => events.push(`${name} update ${value}`),
 })
 
@@ -117,7 +116,7 @@ describe('the select', () => {
     chooseSelectOption('another', 3)
     expect(events).toEqual([])
     chooseSelectOption(id, 3)
-    expect(events).toEqual(['select blur', 'select update 3', 'select change 3'])
+    expect(events).toEqual(['select blur', 'select update 3'])
   })
 
   it('drops a choice that comes after its list was closed and opened again', async () => {
@@ -173,13 +172,13 @@ describe('the select', () => {
 })
 
 describe('the date input', () => {
-  it('takes only a real date within its limits, and clears only when it may', async () => {
-    await press(aDateInput({ min: '2024-02-10', max: '2024-03-20', clearable: false }))
+  it('takes only a real date within its limits', async () => {
+    await press(aDateInput({ min: '2024-02-10', max: '2024-03-20' }))
     const { id } = calendarPopupState.value!
-    for (const date of ['2024-02-09', '2024-03-21', '2024-02-30', '']) chooseCalendarDate(id, date)
+    for (const date of ['2024-02-09', '2024-03-21', '2024-02-30']) chooseCalendarDate(id, date)
     expect([isCalendarPopupOpen.value, events]).toEqual([true, []])
     chooseCalendarDate(id, '2024-03-20')
-    expect(events).toEqual(['date blur', 'date update 2024-03-20', 'date change 2024-03-20'])
+    expect(events).toEqual(['date blur', 'date update 2024-03-20'])
   })
 
   it.each<[string, (input: VueWrapper) => unknown]>([

@@ -1,6 +1,6 @@
 import { onBeforeUnmount } from 'vue'
 import { useDialogState } from '@/components/dialog/dialogs'
-import { isComposingKey, onDocumentKey, type KeyPress } from '@/platform/keys'
+import { isComposingKey, onDocumentKey, type KeyPress } from '@/platform/input/keys'
 
 /**
  * Offers every key to a popup host ahead of the screen under it. A key that `useKey` answers true for goes no further.

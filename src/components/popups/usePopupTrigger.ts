@@ -1,7 +1,7 @@
 import { computed, getCurrentInstance, nextTick, onBeforeUnmount, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
 import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
-import { currentWindowGeometry, measureElement } from '@/platform/window'
+import { currentWindowGeometry, measureElement } from '@/platform/screen/window'
 import type { AnchorRect, PopupViewport } from './placement'
 
 interface Opening {

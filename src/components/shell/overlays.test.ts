@@ -115,7 +115,7 @@ describe('the back press', () => {
     const { menu, symbol, sections, workbench, panels, files, handleBack } = await openOnStrategy()
     onTestFinished(registerDialogHost())
     const closable = () => {
-      const panel = { isOpen: true, close: ignore, consumeBack: () => panel.isOpen && !(panel.isOpen = false) }
+      const panel = { isOpen: true, consumeBack: () => panel.isOpen && !(panel.isOpen = false) }
       return panel
     }
     const [fileMenu, sandbox] = [closable(), closable()]

@@ -22,6 +22,7 @@ it.each([
   [false, 'chat', 'f1'],
 ])('asks a mounted document before it shows its library (answer: %s)', async (answer, section, assetId) => {
   const { next, sections, panels, tabs, workbench } = await rig.open()
+  workbench.openWorkbench()
   await tabs.openWorkbenchAsset('factor', { id: 'f1', title: '动量' })
   panels.documents.factor.value = {
     showLibrary: async () => answer,

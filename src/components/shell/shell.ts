@@ -12,6 +12,7 @@ import { useFrame } from './useFrame'
 import { useHostedMenu } from './useHostedMenu'
 import { useHostedSymbol } from './useHostedSymbol'
 import { useMountedSections } from './useMountedSections'
+import { useRoomForPanes } from './useRoomForPanes'
 import { useSections } from './useSections'
 import { useStartUp } from './useStartUp'
 import { followStore } from './workbench/followStore'
@@ -20,7 +21,7 @@ import { useWorkbench } from './workbench/useWorkbench'
 import { useWorkbenchSizes } from './workbench/useWorkbenchSizes'
 import type { WorkspaceLink } from './workspaceLink'
 
-export type Shell = ReturnType<typeof createShell>
+type Shell = ReturnType<typeof createShell>
 
 export const shellKey: InjectionKey<Shell> = Symbol('shell')
 
@@ -29,7 +30,7 @@ export function useShell(): Shell {
   return inject(shellKey)!
 }
 
-/** The main screen without its looks: joins its modules and holds what crosses them. */
+/** The main screen's state: joins its modules and holds what crosses them. */
 export function createShell(link: WorkspaceLink) {
   const auth = useAuthStore()
   const next = useNextStore()
@@ -38,12 +39,13 @@ export function createShell(link: WorkspaceLink) {
   const panels = createPanels()
   const frame = useFrame(next)
   const mountedSections = useMountedSections(next)
-  const startUp = useStartUp({ next, ownerId, link })
 
   const workbench = useWorkbench({ next, frame, mountedSections, link })
   const sizes = useWorkbenchSizes({ next, frame, workbench })
   const tabs = useTabActions({ next, panels, workbench })
   followStore({ next, frame, workbench })
+  useRoomForPanes(next, frame, workbench)
+  const startUp = useStartUp({ next, ownerId, link, showTabDocument: workbench.showTabDocument })
 
   const sections = useSections({
     next,

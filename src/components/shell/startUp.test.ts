@@ -1,3 +1,4 @@
+import { output, started } from '@gateway/conversation/script'
 import { until } from '@test/support/nextStore'
 import { useShellRig, WIDE } from '@test/support/shell'
 import { expect, it, onTestFinished } from 'vitest'
@@ -37,15 +38,27 @@ it.each([
   expect(next.tabs.map(tab => [tab.id, tab.requestedRunId])).toEqual(tabs)
 })
 
+it("keeps to the linked run when the conversation's own outputs arrive later", async () => {
+  const backtest = { kind: 'strategy_backtest', id: 'of-session', strategy_id: 's1' }
+  const script = [started(), output(backtest, { kind: 'file', id: 'a.py' })]
+  const sessionId = gateway.conversation.seedSession({ turns: [{ text: '回测', script }] })
+  const held = gateway.faults.hold('GET sessions/:id/resources')
+  const { startUp, next } = rig.create(WIDE, { sessionId, strategyId: 's1', runId: 'of-link' })
+  await startUp.startOrRefresh()
+  held.release()
+  await until(() => next.tabs.length === 2)
+  expect(next.activeTab).toMatchObject({ resourceId: 's1', requestedRunId: 'of-link' })
+})
+
 it('does not show the chat on the way to another section, and is ready even when the link is dead', async () => {
   const held = gateway.faults.hold('GET sessions/:id')
   const { startUp, next } = rig.create(WIDE, { sessionId: 'gone', initialSection: 'market' })
-  const started = startUp.startOrRefresh()
+  const start = startUp.startOrRefresh()
   await held.arrived
   expect(next.initialized).toBe(true)
   held.release()
   expect(startUp.isReady).toBe(false)
-  await started
+  await start
   expect([startUp.isReady, next.currentPage]).toEqual([true, 'chat'])
 })
 
@@ -53,11 +66,11 @@ it.each(['GET models', 'GET sessions/:id'])('drops a start that a sign-out overt
   const sessionId = gateway.conversation.seedSession({ turns: ['你好'] })
   const held = gateway.faults.hold(call)
   const { startUp, next, changeUser } = rig.create(WIDE, { sessionId, factorId: 'f1' })
-  const started = startUp.startOrRefresh()
+  const start = startUp.startOrRefresh()
   await held.arrived
   await changeUser(null)
   held.release()
-  await started
+  await start
   expect([startUp.isReady, startUp.loadFailed, next.session, next.tabs, next.currentPage]).toEqual([
     false,
     '',
@@ -70,14 +83,14 @@ it.each(['GET models', 'GET sessions/:id'])('drops a start that a sign-out overt
 it("does not take the last user's late start for the next user's", async () => {
   const held = gateway.faults.hold('GET models')
   const { startUp, changeUser } = rig.create()
-  const started = startUp.startOrRefresh()
+  const start = startUp.startOrRefresh()
   await held.arrived
 
   gateway.faults.answer('GET models', 500)
   await changeUser(1002)
   await until(() => startUp.loadFailed)
   held.release()
-  await started
+  await start
   await startUp.startOrRefresh()
   expect(startUp.isReady).toBe(true)
 })

@@ -7,6 +7,7 @@ import type { NextStore } from '@/stores/next'
 import { attempt } from '@/utils/attempt'
 import { clamp } from '@/utils/values'
 import {
+  isCrampedWindow,
   maxSidebarWidthFor,
   MIN_SIDEBAR_WIDTH,
   sectionWidthFor,
@@ -28,6 +29,7 @@ export function useFrame(next: NextStore) {
 
   const maxSidebarWidth = computed(() => maxSidebarWidthFor(windowWidth.value))
   const sidebarWidth = computed(() => clamp(sidebarWidthRequest.value, MIN_SIDEBAR_WIDTH, maxSidebarWidth.value))
+  const isCramped = computed(() => isWide.value && isCrampedWindow(windowWidth.value))
   const sectionWidth = computed(() =>
     sectionWidthFor({
       windowWidth: windowWidth.value,
@@ -60,6 +62,7 @@ export function useFrame(next: NextStore) {
     windowWidth,
     isWide,
     isCollapsed,
+    isCramped,
     drawerOpen,
     sidebarWidth,
     maxSidebarWidth,

@@ -17,11 +17,9 @@ interface Needs {
 
 export type Sections = ReturnType<typeof useSections>
 
-/** The user's moves between the sections, the account centre and the notification centre among them. */
+/** The user's moves between the sections, the notification centre among them. */
 export function useSections({ next, frame, panels, mountedSections, noteLibraryRequest }: Needs) {
   const notificationDialogOpen = ref(false)
-  const profileSection = ref('')
-  const profileRequestVersion = ref(0)
   let pageBeforeNotifications: PageId = 'chat'
 
   const isNotificationPage = computed(() => next.currentPage === 'notifications')
@@ -54,12 +52,6 @@ export function useSections({ next, frame, panels, mountedSections, noteLibraryR
     moveTo(page)
   }
 
-  function openProfileSection(section: string) {
-    profileSection.value = section
-    profileRequestVersion.value += 1
-    void navigateToPage('profile')
-  }
-
   function openNotifications() {
     frame.drawerOpen = false
     if (isNotificationPage.value) return
@@ -87,12 +79,9 @@ export function useSections({ next, frame, panels, mountedSections, noteLibraryR
   )
 
   return reactive({
-    profileSection,
-    profileRequestVersion,
     isNotificationPage,
     areNotificationsOpen,
     navigateToPage,
-    openProfileSection,
     openNotifications,
     closeNotifications,
     reset,

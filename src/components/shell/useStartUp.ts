@@ -1,12 +1,14 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, type Ref } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
+import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import { linkedSection, linkedTabs, type WorkspaceLink } from './workspaceLink'
 
 interface Needs {
   next: NextStore
   ownerId: Readonly<Ref<string>>
   link: WorkspaceLink
+  showTabDocument(tab: WorkspaceTab): void
 }
 
 interface StartUpRun {
@@ -14,7 +16,7 @@ interface StartUpRun {
 }
 
 /** Starts the conversation store for the signed-in user and follows the link that they came by. */
-export function useStartUp({ next, ownerId, link }: Needs) {
+export function useStartUp({ next, ownerId, link, showTabDocument }: Needs) {
   const loadFailed = ref('')
   const currentRun = shallowRef<StartUpRun | null>(null)
   const initializedUserId = ref('')
@@ -45,13 +47,18 @@ export function useStartUp({ next, ownerId, link }: Needs) {
     else if (link.sessionId) await next.openSession(link.sessionId)
     if (!isStillWanted(run)) return
 
-    for (const tab of linkedTabs(link)) next.openTab(tab)
+    for (const tab of linkedTabs(link)) {
+      next.openLinkedTab(tab)
+      // The documents have followed the tabs of the conversation that was reopened meanwhile.
+      showTabDocument(tab)
+    }
     next.showPage(linkedSection(link) ?? next.currentPage)
   }
 
   async function initializeWorkspace(): Promise<void> {
     const run = { userId: ownerId.value }
     currentRun.value = run
+    loadFailed.value = ''
     try {
       await start(run)
     } catch (failure) {

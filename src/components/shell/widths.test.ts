@@ -2,6 +2,7 @@ import { platform, usePlatform } from '@test/support/fakePlatform'
 import { PHONE, resizeWindow, useShellRig, WIDE } from '@test/support/shell'
 import { expect, it } from 'vitest'
 import { nextTick } from 'vue'
+import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
 import { maxSidebarWidthFor, navigatorDividerRange, stackDividerRange } from './widths'
 
 const SIDEBAR_WIDTH_KEY = 'mirt.sidebar_width_rem'
@@ -35,6 +36,8 @@ it.each([
   { window: WIDE, collapsed: false, expanded: false, section: 1056, workbench: 628, chat: 420, document: 410 },
   { window: WIDE, collapsed: true, expanded: false, section: 1192, workbench: 650, chat: 534, document: 432 },
   { window: WIDE, collapsed: false, expanded: true, section: 1056, workbench: 1256, chat: 1056, document: 1038 },
+  { window: 1024, collapsed: false, expanded: false, section: 800, workbench: 475, chat: 317, document: 475 },
+  { window: 768, collapsed: true, expanded: false, section: 680, workbench: 372, chat: 300, document: 372 },
   { window: 700, collapsed: false, expanded: true, section: 680, workbench: 560, chat: 680, document: 560 },
   { window: PHONE, collapsed: true, expanded: false, section: 370, workbench: 312, chat: 370, document: 312 },
 ])(
@@ -52,6 +55,23 @@ it.each([
     }).toEqual(widths)
   },
 )
+
+it.each([
+  [768, false, [true, false]],
+  [768, true, [true, true]],
+  [WIDE, false, [false, false]],
+])('at %i px (rail: %s) the sidebar is a rail during and after the workbench: %j', async (width, isRail, expected) => {
+  const { frame, workbench } = await rig.open(width)
+  frame.isCollapsed = isRail
+  const seen = []
+  for (const step of [workbench.openWorkbench, workbench.closeWorkbench]) {
+    step()
+    await nextTick()
+    // The flag on which charts and tables measure themselves again.
+    seen.push(useSidebarCollapsed().value)
+  }
+  expect(seen).toEqual(expected)
+})
 
 it('keeps the ranges of the dividers within a small panel', () => {
   expect(navigatorDividerRange(300)).toMatchObject({ minimum: 134, maximum: 134 })

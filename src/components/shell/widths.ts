@@ -14,10 +14,14 @@ const PHONE_MARGINS = 20
 const WORKBENCH_GAP = 8
 const WORKBENCH_PADDING = 12
 const DIVIDER_WIDTH = 6
+/** What the chat needs for the buttons of its message field. */
+const MIN_CHAT_WIDTH = 300
+/** In a narrower workbench the navigator column would leave the document less than a phone has. */
+export const MIN_TWO_COLUMN_WIDTH = 540
 
 const PX_PER_REM = 16
 
-export interface WindowShape {
+interface WindowShape {
   windowWidth: number
   isWide: boolean
 }
@@ -44,7 +48,13 @@ export function sectionWidthFor(shape: WindowShape & { isCollapsed: boolean; sid
 export function workbenchWidthFor(shape: WindowShape & { sectionWidth: number; isExpanded: boolean }): number {
   if (!shape.isWide) return Math.min(720, 0.8 * shape.windowWidth)
   if (shape.isExpanded) return shape.windowWidth - WIDE_MARGINS
-  return Math.min(650, Math.floor(0.6 * Math.max(0, shape.sectionWidth - WORKBENCH_GAP)))
+  const room = Math.max(0, shape.sectionWidth - WORKBENCH_GAP)
+  return Math.floor(Math.min(650, 0.6 * room, Math.max(room - MIN_CHAT_WIDTH, room / 2)))
+}
+
+/** Whether even the narrowest open sidebar leaves too little for two panes. */
+export function isCrampedWindow(windowWidth: number): boolean {
+  return windowWidth - MIN_SIDEBAR_WIDTH - WIDE_MARGINS < 2 * MIN_CHAT_WIDTH + WORKBENCH_GAP
 }
 
 export function chatWidthBeside(workbenchWidth: number, sectionWidth: number): number {
@@ -57,7 +67,7 @@ export function documentWidthBeside(navigatorWidth: number | null, workbenchWidt
   return Math.max(0, workbenchWidth - columnWidth - WORKBENCH_PADDING)
 }
 
-export interface DividerRange {
+interface DividerRange {
   minimum: number
   maximum: number
   reset: number

@@ -18,9 +18,11 @@ export function linkedTabs({ factorId, strategyId, runId }: WorkspaceLink): Work
     { kind: 'factor', title: '因子详情', resourceId: factorId },
     { kind: 'strategy', title: '策略详情', resourceId: strategyId },
   ] as const
+  // A stored tab may still ask for a version or a tuning, which would go before what the link names.
+  const request = { requestedRunId: runId, requestedVersionId: undefined, requestedTuningId: undefined }
   return assets
     .filter(asset => asset.resourceId)
-    .map(asset => ({ ...asset, id: `${asset.kind}:${asset.resourceId}`, requestedRunId: runId }))
+    .map(asset => ({ ...asset, ...request, id: `${asset.kind}:${asset.resourceId}` }))
 }
 
 /** A linked asset goes before the named section, and a strategy before a factor. */

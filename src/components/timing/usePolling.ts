@@ -2,7 +2,7 @@ import { onScopeDispose, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
 
 /** One round of reading. `isWanted` turns false once the loop was stopped or restarted: drop what arrives then. */
-export type PollRound = (isWanted: () => boolean) => unknown
+type PollRound = (isWanted: () => boolean) => unknown
 
 export interface PollOptions {
   /** From the end of a round to the start of the next; asked after each round. Null rests until `restart`. */
@@ -13,7 +13,7 @@ export interface PollOptions {
   startsWithPause?: boolean
 }
 
-export interface Poller {
+interface Poller {
   /** Drops the round under way and starts afresh, if the loop is running. */
   restart(): void
   /** Counts the pause anew, after what `pauseMs` depends on has changed. A round under way is left alone. */

@@ -1,4 +1,4 @@
-import type { MainPageIdKey } from '@/platform/mainPageUrl'
+import type { MainPageIdKey } from '@/platform/routes/mainPageUrl'
 import { isWeixinPlatform } from '@/platform/probes'
 import { attempt } from '@/utils/attempt'
 

@@ -1,13 +1,13 @@
-import { isMainPageId, nextPageUrl } from '@/platform/mainPageUrl'
+import { isMainPageId, nextPageUrl } from '@/platform/routes/mainPageUrl'
 import type { NextStore } from '@/stores/next'
 import { isRecord, ownValue } from '@/utils/values'
 
-export interface ShareMessage {
+interface ShareMessage {
   title: string
   path: string
 }
 
-export type ShareResolution =
+type ShareResolution =
   | { ok: true; message: ShareMessage }
   | { ok: false; error: { code: 'UNSUPPORTED_TARGET' | 'INVALID_TARGET'; message: string } }
 

@@ -4,7 +4,7 @@ const MAX_ENTRIES = 30
 const MAX_CHARACTERS = 2_500_000
 
 /** Whole texts, the newest last. */
-export interface History {
+interface History {
   undo: readonly string[]
   redo: readonly string[]
   lastEditMs: number

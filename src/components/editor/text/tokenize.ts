@@ -1,6 +1,6 @@
 export type CodeLanguage = 'python' | 'formula'
 
-export interface Token {
+interface Token {
   text: string
   kind: 'comment' | 'string' | 'number' | 'keyword' | 'function' | 'property' | 'plain'
 }

@@ -1,7 +1,9 @@
 import { getCurrentInstance, nextTick, ref, watch, type Ref } from 'vue'
+import { freshScrollPosition } from '@/components/layout/scrollPosition'
 import { useBoxChange } from '@/components/layout/useBoxChange'
 import { useViewport } from '@/components/layout/useViewport'
-import { measureElement, type ElementRect } from '@/platform/window'
+import { measureElement, type ElementRect } from '@/platform/screen/window'
+import { uniqueId } from '@/utils/uniqueId'
 import { BLOCK_LINES, lastLineOf, type PlacedBlock } from '../text/blocks'
 import { CODE_PADDING, LINE_HEIGHT } from './metrics'
 
@@ -9,20 +11,22 @@ import { CODE_PADDING, LINE_HEIGHT } from './metrics'
 const JUMP_MARGIN = 2 * LINE_HEIGHT
 const BEYOND_THE_END = 999_998
 
-let viewCount = 0
+/** Undefined for what is not drawn. */
+type Measured = Promise<ElementRect | null> | undefined
 
-/** A scroll view ignores a position that it was given before, even when the user has scrolled since. */
 function request(position: Ref<number>, value: number): void {
-  position.value = position.value === value ? value + 0.1 : value
+  position.value = freshScrollPosition(value, position.value)
 }
 
 /** Where the code is scrolled to, and which blocks are near enough to be drawn in full. */
-export function useCodeScroll(props: { blocks: readonly PlacedBlock[]; wrapLines?: boolean }) {
+export function useCodeScroll(
+  props: { blocks: readonly PlacedBlock[]; wrapLines?: boolean },
+  measureBlock: (key: number) => Measured,
+) {
   const owner = getCurrentInstance()?.proxy
   const { height: windowHeight } = useViewport()
-  const viewId = `code-view-${++viewCount}`
+  const viewId = uniqueId('code-view')
   const contentId = `${viewId}-content`
-  const blockId = (key: number) => `${viewId}-${key}`
 
   const requestedTop = ref(0)
   const requestedLeft = ref(0)
@@ -40,7 +44,7 @@ export function useCodeScroll(props: { blocks: readonly PlacedBlock[]; wrapLines
     topLine.value = line - ((line - 1) % BLOCK_LINES)
   }
 
-  /** Wrapped lines have no fixed height, so the first block in sight is searched for by halves. */
+  /** Wrapped lines have no fixed height, so the first block in sight is found by binary search. */
   async function measureTopLine(): Promise<void> {
     const { blocks } = props
     const view = await measureElement(viewId, owner)
@@ -48,7 +52,7 @@ export function useCodeScroll(props: { blocks: readonly PlacedBlock[]; wrapLines
     let [low, high] = [0, blocks.length - 1]
     while (low < high) {
       const middle = (low + high) >> 1
-      const box = await measureElement(blockId(blocks[middle].block.key), owner)
+      const box = await measureBlock(blocks[middle].block.key)
       if ((box?.bottom ?? Infinity) > (view.top ?? 0)) high = middle
       else low = middle + 1
     }
@@ -82,7 +86,7 @@ export function useCodeScroll(props: { blocks: readonly PlacedBlock[]; wrapLines
   }
 
   /** `measureMark` gives the place of the selection, once its line is drawn. */
-  async function scrollToLine(line: number, measureMark: () => Promise<ElementRect | null> | undefined): Promise<void> {
+  async function scrollToLine(line: number, measureMark: () => Measured): Promise<void> {
     noteTopLine(line)
     if (!props.wrapLines) request(requestedTop, Math.max(0, LINE_HEIGHT * (line - 1) - JUMP_MARGIN))
     await nextTick()
@@ -101,6 +105,6 @@ export function useCodeScroll(props: { blocks: readonly PlacedBlock[]; wrapLines
   watch([() => props.wrapLines, () => props.blocks.length], findTopLine, { flush: 'post' })
   useBoxChange(viewId, findTopLine)
 
-  const ids = { viewId, contentId, blockId }
+  const ids = { viewId, contentId }
   return { ...ids, requestedTop, requestedLeft, isNear, noteScroll, scrollToStart, scrollToEnd, scrollToLine }
 }

@@ -1,6 +1,6 @@
 /** Dates travel as "YYYY-MM-DD" in the local calendar. The width is fixed, so the order of texts is that of time. */
 
-export interface DateParts {
+interface DateParts {
   year: number
   /** 1 to 12. */
   month: number

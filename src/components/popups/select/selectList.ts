@@ -7,7 +7,7 @@ const SEARCH_HEIGHT = 42
 const INNER_SPACING = 10
 const EMPTY_HEIGHT = 40
 
-export type MoveKey = 'ArrowDown' | 'ArrowUp' | 'Home' | 'End'
+type MoveKey = 'ArrowDown' | 'ArrowUp' | 'Home' | 'End'
 
 /** A wish to see a row. Each wish is a new record, so the same row can be asked for twice. */
 export interface RowReveal {

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, watch } from 'vue'
-import { onKeyboardHeightChange } from '@/platform/keyboard'
-import { currentWindowSize, onWindowResize, type WindowSize } from '@/platform/window'
+import { onKeyboardHeightChange } from '@/platform/input/keyboard'
+import { currentWindowSize, onWindowResize, type WindowSize } from '@/platform/screen/window'
 import { closeSelectPopup, selectPopupState as request, updateSelectPopup } from '../popupSlots'
 
 /** Keeps the open list clear of the on-screen keyboard. A new width moves the trigger, so it closes the list. */

@@ -1,5 +1,5 @@
 /** Where the floating button may stand, in px from the top of the layer it floats in. */
-import { positiveLength, type ScreenEdges } from '@/platform/window'
+import { positiveLength, type ScreenEdges } from '@/platform/screen/window'
 import { clamp } from '@/utils/values'
 
 const BUTTON_SIZE = 46
@@ -19,7 +19,7 @@ export interface DockSurroundings {
   edges: ScreenEdges
 }
 
-export interface DockRange {
+interface DockRange {
   minimum: number
   maximum: number
 }

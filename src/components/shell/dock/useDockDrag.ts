@@ -1,7 +1,8 @@
-import { computed, onBeforeUnmount, ref } from 'vue'
+import { computed, ref } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { readRawStorage, writeRawStorage } from '@/platform/storage'
 import { attempt } from '@/utils/attempt'
-import { clamp } from '@/utils/values'
+import { clamp, isFiniteNumber } from '@/utils/values'
 import { dockRange, ratioOf, restingTop } from './dockGeometry'
 import { useDockSurroundings } from './useDockSurroundings'
 
@@ -17,7 +18,7 @@ interface Touches {
 
 function readSavedRatio(): number | null {
   const stored = attempt(() => readRawStorage(STORAGE_KEY))
-  return typeof stored === 'number' && Number.isFinite(stored) ? clamp(stored, 0, 1) : null
+  return isFiniteNumber(stored) ? clamp(stored, 0, 1) : null
 }
 
 function fingerY({ touches }: Touches): number | undefined {
@@ -32,7 +33,7 @@ export function useDockDrag(isVisible: () => boolean) {
   const isDragging = ref(false)
   let start: { y: number; top: number } | null = null
   let swallowsClick = false
-  let settleTimer: ReturnType<typeof setTimeout> | undefined
+  const settling = useDelay(acceptClicks, CLICK_AFTER_DRAG_MS)
 
   const range = computed(() => dockRange(surroundings.value))
   const top = computed(() => {
@@ -41,7 +42,7 @@ export function useDockDrag(isVisible: () => boolean) {
   })
 
   function acceptClicks() {
-    clearTimeout(settleTimer)
+    settling.cancel()
     swallowsClick = false
   }
 
@@ -74,7 +75,7 @@ export function useDockDrag(isVisible: () => boolean) {
     isDragging.value = false
     savedRatio.value = ratioOf(top.value, range.value)
     attempt(() => writeRawStorage(STORAGE_KEY, savedRatio.value))
-    settleTimer = setTimeout(acceptClicks, CLICK_AFTER_DRAG_MS)
+    settling.restart()
   }
 
   /** True for the one click that only ends a drag. */
@@ -83,8 +84,6 @@ export function useDockDrag(isVisible: () => boolean) {
     acceptClicks()
     return belongsToDrag
   }
-
-  onBeforeUnmount(acceptClicks)
 
   return { top, isDragging, startTouch, moveTouch, endTouch, consumeClick }
 }

@@ -1,6 +1,6 @@
 import { computed, getCurrentInstance, nextTick, onBeforeUnmount, onMounted, shallowRef, watch } from 'vue'
 import { useViewport } from '@/components/layout/useViewport'
-import { currentScreenEdges, measureElement, positiveLength, type ScreenEdges } from '@/platform/window'
+import { currentScreenEdges, measureElement, positiveLength, type ScreenEdges } from '@/platform/screen/window'
 import type { DockSurroundings } from './dockGeometry'
 
 export const DOCK_LAYER_ID = 'next-workspace-dock-layer'

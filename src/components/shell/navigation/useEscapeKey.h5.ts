@@ -1,10 +1,10 @@
 import { onBeforeUnmount, onMounted } from 'vue'
-import { isComposingKey } from '@/platform/keys'
+import { isEscapeKey } from '@/platform/input/keys'
 
 // Not a handler in the template: the framework's copy of the event does not tell an input method's Escape apart.
 export function useEscapeKey(elementId: string, onEscape: () => void): void {
   function listen(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || isComposingKey(event)) return
+    if (!isEscapeKey(event)) return
     if (document.getElementById(elementId)?.contains(event.target as Node)) onEscape()
   }
 

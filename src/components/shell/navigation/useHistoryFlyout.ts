@@ -1,4 +1,5 @@
 import { onBeforeUnmount, readonly, ref, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 
 export const FLYOUT_ID = 'next-sidebar-history-flyout'
 export const FLYOUT_BUTTON_ID = 'next-sidebar-history-button'
@@ -16,24 +17,21 @@ interface FlyoutConditions {
 
 export function useHistoryFlyout({ isAvailable, activePage, isCovered }: FlyoutConditions) {
   const isOpen = ref(false)
-  let closeTimer: ReturnType<typeof setTimeout> | undefined
+  const closing = useDelay(closeUnlessCovered, CLOSE_DELAY_MS)
 
   function open() {
     if (!isAvailable()) return
-    clearTimeout(closeTimer)
+    closing.cancel()
     isOpen.value = true
   }
 
   function close() {
-    clearTimeout(closeTimer)
+    closing.cancel()
     isOpen.value = false
   }
 
-  function closeSoon() {
-    clearTimeout(closeTimer)
-    closeTimer = setTimeout(() => {
-      if (!isCovered()) close()
-    }, CLOSE_DELAY_MS)
+  function closeUnlessCovered() {
+    if (!isCovered()) close()
   }
 
   watch([isAvailable, activePage], ([available, page]) => {
@@ -41,7 +39,7 @@ export function useHistoryFlyout({ isAvailable, activePage, isCovered }: FlyoutC
   })
   onBeforeUnmount(close)
 
-  return { isOpen: readonly(isOpen), open, close, closeSoon }
+  return { isOpen: readonly(isOpen), open, close, closeSoon: closing.restart }
 }
 
 export type HistoryFlyout = ReturnType<typeof useHistoryFlyout>

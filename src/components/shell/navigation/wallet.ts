@@ -1,6 +1,6 @@
-import { copyText } from '@/platform/clipboard'
+import { copyText } from '@/platform/input/clipboard'
 import { AppConfig, isRealMode } from '@/platform/config'
-import { isWebAddress, openAddress } from '@/platform/openAddress'
+import { isWebAddress, openAddress } from '@/platform/routes/openAddress'
 import { isAndroidApp, isAppPlatform } from '@/platform/probes'
 import { unwrapAccountReply } from '@/services/api/account/accountReply'
 import { apiRequest } from '@/services/api/http'
@@ -8,7 +8,7 @@ import { attempt } from '@/utils/attempt'
 import { isRecord } from '@/utils/values'
 import { finiteOrNull } from './money'
 
-export interface Wallet {
+interface Wallet {
   computingPower: number
   acorn: number
 }

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { WorkbenchView } from '@/features/workbench/contracts'
 import { isH5Platform } from '@/platform/probes'
 import type { NextStore } from '@/stores/next'
@@ -7,6 +7,7 @@ import { closePopups } from '../closePopups'
 import { RESEARCH_KINDS, SECTION_OF_DOCUMENT, type DocumentKind } from '../sections'
 import type { Frame } from '../useFrame'
 import type { MountedSections } from '../useMountedSections'
+import { MIN_TWO_COLUMN_WIDTH, workbenchWidthFor } from '../widths'
 import type { WorkspaceLink } from '../workspaceLink'
 
 const DOCUMENT_KINDS: readonly DocumentKind[] = ['file', ...RESEARCH_KINDS]
@@ -41,8 +42,16 @@ export function useWorkbench({ next, frame, mountedSections, link }: Needs) {
   const isShown = computed(() => next.workbenchOpen && isAvailable.value)
   const isShownInChat = computed(() => isChat.value && isShown.value)
 
+  const width = computed(() =>
+    workbenchWidthFor({
+      windowWidth: frame.windowWidth,
+      isWide: frame.isWide,
+      sectionWidth: frame.sectionWidth,
+      isExpanded: isExpanded.value,
+    }),
+  )
   /** One pane at a time, or the navigators beside the document. */
-  const isTabbed = computed(() => isChat.value && (!frame.isWide || !isWeb))
+  const isTabbed = computed(() => isChat.value && (!frame.isWide || !isWeb || width.value < MIN_TWO_COLUMN_WIDTH))
   const hasSplitNavigator = computed(() => isChat.value && !isTabbed.value)
   /** Beside the chat, or over it. */
   const isSplit = computed(() => isShownInChat.value && frame.isWide && !isExpanded.value)
@@ -56,7 +65,6 @@ export function useWorkbench({ next, frame, mountedSections, link }: Needs) {
 
   function showDocument(kind: DocumentKind) {
     documentKind.value = kind
-    mountedSections.add(SECTION_OF_DOCUMENT[kind])
   }
 
   function showTabDocument({ kind, resourceId }: WorkspaceTab) {
@@ -127,6 +135,9 @@ export function useWorkbench({ next, frame, mountedSections, link }: Needs) {
     libraryRequested.value = { factor: false, strategy: false }
   }
 
+  // A closed workbench has a current tab too. Its document, and on the web its code, wait until it is in view.
+  watch(visibleKind, kind => kind && mountedSections.add(SECTION_OF_DOCUMENT[kind]), { immediate: true })
+
   return reactive({
     isExpanded,
     pane,
@@ -139,6 +150,7 @@ export function useWorkbench({ next, frame, mountedSections, link }: Needs) {
     isAvailable,
     isShown,
     isShownInChat,
+    width,
     isTabbed,
     hasSplitNavigator,
     isSplit,

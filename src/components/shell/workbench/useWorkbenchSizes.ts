@@ -3,13 +3,7 @@ import type { PanelSize } from '@/features/workbench/contracts'
 import { useWorkbenchLayout, type WorkbenchPaneId } from '@/features/workbench/layout/useWorkbenchLayout'
 import type { NextStore } from '@/stores/next'
 import type { Frame } from '../useFrame'
-import {
-  chatWidthBeside,
-  documentWidthBeside,
-  navigatorDividerRange,
-  stackDividerRange,
-  workbenchWidthFor,
-} from '../widths'
+import { chatWidthBeside, documentWidthBeside, navigatorDividerRange, stackDividerRange } from '../widths'
 import type { Workbench } from './useWorkbench'
 
 const UNMEASURED_HEIGHT = 320
@@ -26,14 +20,7 @@ export function useWorkbenchSizes({ next, frame, workbench }: Needs) {
   const tabbedCollapsed = ref({ files: false, factors: false, strategies: false })
   const filesLayoutSize = shallowRef<PanelSize>({ width: 0, height: 0 })
 
-  const workbenchWidth = computed(() =>
-    workbenchWidthFor({
-      windowWidth: frame.windowWidth,
-      isWide: frame.isWide,
-      sectionWidth: frame.sectionWidth,
-      isExpanded: workbench.isExpanded,
-    }),
-  )
+  const workbenchWidth = computed(() => workbench.width)
   const chatWidth = computed(() =>
     workbench.isSplit ? chatWidthBeside(workbenchWidth.value, frame.sectionWidth) : frame.sectionWidth,
   )
