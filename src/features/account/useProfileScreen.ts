@@ -7,10 +7,15 @@ import { useSectionVisit } from '@/stores/sectionVisit'
 import { useActivity } from './activity/useActivity'
 import { useBills } from './bills/useBills'
 import { useOpenBill } from './bills/useOpenBill'
-import type { NextProfileProps } from './contracts'
 import { useSignOut } from './identity/useSignOut'
 
-export type ProfileScreen = ReturnType<typeof createProfileScreen>
+export interface NextProfileProps {
+  /** It is the current section. */
+  active?: boolean
+  layoutWidth?: number
+}
+
+type ProfileScreen = ReturnType<typeof createProfileScreen>
 
 export const profileScreenKey: InjectionKey<ProfileScreen> = Symbol('profile')
 
@@ -19,7 +24,7 @@ export function useProfileScreen(): ProfileScreen {
   return inject(profileScreenKey)!
 }
 
-/** The account centre without its looks: joins the modules and holds what crosses them. */
+/** The account centre's state: joins the modules and holds what crosses them. */
 export function createProfileScreen(props: NextProfileProps) {
   const { width, height } = useViewport()
   const isSidebarCollapsed = useSidebarCollapsed()

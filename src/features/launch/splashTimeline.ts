@@ -3,7 +3,7 @@ import { splashDurationMs } from '@/stores/launch'
 import { clamp } from '@/utils/values'
 
 /** When each piece of the wordmark begins to move, in milliseconds from the start of the splash. */
-export interface SplashTimeline {
+interface SplashTimeline {
   firstLetter: number
   group: number
   groupedLetters: number[]

@@ -1,4 +1,4 @@
-export interface LegalRun {
+interface LegalRun {
   text: string
   isBold: boolean
 }

@@ -2,27 +2,43 @@
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { listIn, malformed, recordOf } from '@/services/api/listReply'
 import type {
-  OccurrenceDelivery,
   OccurrencePage,
   Schedule,
   ScheduleOccurrence,
   SchedulePayload,
   ScheduleRunResult,
 } from '@/services/api/records/schedules'
-import { filledText, isNonBlankText, recordsIn, textOf } from '@/utils/values'
+import { each, figure, list, orElse, shaped, text } from '@/services/api/shape'
+import { filledText, isNonBlankText, listOrEmpty, recordsIn, textOf } from '@/utils/values'
 import { DEFAULT_ZONE } from './zonedTime/wallClock'
 
 const PREVIEW_COUNT = 3
 
 const hasId = (record: { id?: unknown }) => record.id != null && record.id !== ''
-const textsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isNonBlankText) : [])
+const textsIn = (list: unknown) => listOrEmpty(list).filter(isNonBlankText)
+
+const scheduleFields = shaped<Schedule>({
+  ...each(orElse('', text), 'title prompt'),
+  ...each(text, 'run_at next_run_at'),
+  interval_seconds: figure,
+})
+
+const delivery = shaped({
+  provider: orElse('', text),
+  ...each(text, 'status execution_status execution_error error'),
+  session_id: figure,
+})
+
+const occurrenceFields = shaped<ScheduleOccurrence>({
+  ...each(text, 'title scheduled_at status run_status error reason skip_reason'),
+  run: shaped(each(text, 'status error')),
+  deliveries: orElse([], list(delivery)),
+})
 
 function readSchedule(record: Schedule): Schedule {
   return {
-    ...record,
+    ...scheduleFields(record)!,
     id: String(record.id),
-    title: textOf(record.title) ?? '',
-    prompt: textOf(record.prompt) ?? '',
     kind: record.kind === 'date' || record.kind === 'interval' ? record.kind : 'cron',
     timezone: filledText(record.timezone) ?? DEFAULT_ZONE,
     cron: textOf(record.cron),
@@ -30,22 +46,8 @@ function readSchedule(record: Schedule): Schedule {
   }
 }
 
-function readDelivery(record: OccurrenceDelivery): OccurrenceDelivery {
-  return { ...record, execution_error: textOf(record.execution_error), error: textOf(record.error) }
-}
-
 function readOccurrence(record: ScheduleOccurrence): ScheduleOccurrence {
-  return {
-    ...record,
-    id: String(record.id),
-    schedule_id: String(record.schedule_id ?? ''),
-    title: textOf(record.title),
-    error: textOf(record.error),
-    reason: textOf(record.reason),
-    skip_reason: textOf(record.skip_reason),
-    run: { status: textOf(record.run?.status), error: textOf(record.run?.error) },
-    deliveries: recordsIn(record.deliveries).map(readDelivery),
-  }
+  return { ...occurrenceFields(record)!, id: String(record.id), schedule_id: String(record.schedule_id ?? '') }
 }
 
 export async function fetchSchedules(): Promise<Schedule[]> {
@@ -54,7 +56,8 @@ export async function fetchSchedules(): Promise<Schedule[]> {
 }
 
 export async function fetchTargets() {
-  return recordsIn(recordOf(await GatewayApi.schedules.targets()).channels)
+  const targets = recordsIn(recordOf(await GatewayApi.schedules.targets()).channels)
+  return targets.map(target => ({ ...target, reason: textOf(target.reason) }))
 }
 
 export async function fetchOccurrences(scheduleId: string, cursor: string): Promise<OccurrencePage> {

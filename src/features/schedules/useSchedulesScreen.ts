@@ -8,7 +8,7 @@ import { useTaskActions } from './tasks/useTaskActions'
 import { useTaskList } from './tasks/useTaskList'
 import { useScheduleChanges } from './useScheduleChanges'
 
-export type SchedulesScreen = ReturnType<typeof createSchedulesScreen>
+type SchedulesScreen = ReturnType<typeof createSchedulesScreen>
 
 export const schedulesScreenKey: InjectionKey<SchedulesScreen> = Symbol('schedules')
 
@@ -17,7 +17,7 @@ export function useSchedulesScreen(): SchedulesScreen {
   return inject(schedulesScreenKey)!
 }
 
-/** The schedules without their looks: joins the modules and holds what crosses them. */
+/** The state of the schedules screen: joins the modules and holds what crosses them. */
 export function createSchedulesScreen() {
   const next = useNextStore()
   const isPageVisible = usePageVisible()

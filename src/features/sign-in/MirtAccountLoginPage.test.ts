@@ -4,7 +4,7 @@ import { useGateway } from '@test/support/gateway'
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { CountryLabels } from './countryDialCodes'
+import { CountryLabels } from './fields/countryDialCodes'
 import MirtAccountLoginPage from './MirtAccountLoginPage.vue'
 import type { SignInView } from './signInViews'
 

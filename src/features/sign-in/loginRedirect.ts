@@ -1,5 +1,5 @@
-import { nextPageUrl } from '@/platform/mainPageUrl'
-import { MainPagePath } from '@/platform/routing'
+import { nextPageUrl } from '@/platform/routes/mainPageUrl'
+import { MainPagePath } from '@/platform/routes/routing'
 import { attempt } from '@/utils/attempt'
 
 /** The mini-program and the native app may hand a query over undecoded, and the sign-in entry encodes it once more. */

@@ -1,7 +1,7 @@
 /** What each view of the sign-in page shows. */
 import type { FieldKeyboard } from '@/components/controls/textField'
 import { isWeixinPlatform } from '@/platform/probes'
-import { LoginPagePath } from '@/platform/routing'
+import { LoginPagePath } from '@/platform/routes/routing'
 
 export type SignInView = 'password' | 'sms' | 'register' | 'forgot'
 export type FieldName = 'phone' | 'code' | 'password' | 'confirmPassword' | 'nickname'
@@ -24,7 +24,7 @@ export interface ViewLink {
   path: string
 }
 
-export interface FormLayout {
+interface FormLayout {
   /** The form's accessible name. */
   name: string
   title: string

@@ -1,7 +1,7 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, onMounted, ref } from 'vue'
-import { onKeyboardHeightChange, visualViewportHeight } from '@/platform/keyboard'
+import { onKeyboardHeightChange, visualViewportHeight } from '@/platform/input/keyboard'
 import { isH5Platform, isWeixinPlatform } from '@/platform/probes'
-import { currentWindowSize, measureElement, onWindowResize, type WindowSize } from '@/platform/window'
+import { currentWindowSize, measureElement, onWindowResize, type WindowSize } from '@/platform/screen/window'
 
 /** Browser bars come and go by less than this; a keyboard takes more. */
 const SHRINK_TOLERANCE = 40

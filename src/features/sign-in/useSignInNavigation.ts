@@ -1,7 +1,7 @@
 import { onMounted } from 'vue'
-import { navigateTo, redirectTo, reLaunch } from '@/platform/navigation'
-import { topPageOption } from '@/platform/pageStack'
-import { HomeRoute, MainPagePath, resetRelaunchGuard } from '@/platform/routing'
+import { navigateTo, redirectTo, reLaunch } from '@/platform/routes/navigation'
+import { topPageOption } from '@/platform/routes/pageStack'
+import { HomeRoute, MainPagePath, resetRelaunchGuard } from '@/platform/routes/routing'
 import { readLoginRedirect, withRedirect } from './loginRedirect'
 
 export type SignInNavigation = ReturnType<typeof useSignInNavigation>

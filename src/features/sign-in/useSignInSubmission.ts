@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { showToast } from '@/platform/feedback'
-import { LoginPagePath } from '@/platform/routing'
+import { LoginPagePath } from '@/platform/routes/routing'
 import type { LoginMethod } from '@/services/api/account/phoneLogin'
 import type { AuthSession } from '@/services/api/account/session'
 import { completeBeginnerTask, resetPassword } from '@/services/api/account/signInCalls'
@@ -9,7 +9,7 @@ import { failureText } from '@/services/api/errorText'
 import { useAuthStore } from '@/stores/auth'
 import { ignore } from '@/utils/attempt'
 import { formLayout, NicknameLayout, type SignInView } from './signInViews'
-import type { SignInFields } from './useSignInFields'
+import type { SignInFields } from './fields/useSignInFields'
 import type { SignInNavigation } from './useSignInNavigation'
 
 const LoginTexts = { failed: '登录失败，请稍后再试', unreachable: '登录服务暂时无法连接，请稍后重试' }

@@ -82,16 +82,7 @@ export interface NextWorkbenchNavigatorEvents {
 
 export type NextWorkbenchNavigatorHandle = HostedMenuHandle
 
-export interface NextWorkbenchSandboxProps {
-  active?: boolean
-  scope?: string
-  sessionId?: string
-  modelId?: string
-  activeRunId?: string | null
-}
-
 export interface NextWorkbenchSandboxHandle {
   /** True when it closed a popover. */
   consumeBack(): boolean
-  close(): void
 }

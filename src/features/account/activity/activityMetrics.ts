@@ -2,7 +2,7 @@ import type { ActivityDay, ActivityMetric } from '@/services/api/records/billing
 import { formatDecimal4 } from '../amounts/billingDecimals'
 import { tokenText } from '../amounts/usageLines'
 
-export interface MetricView {
+interface MetricView {
   tab: string
   heading: string
   description: string

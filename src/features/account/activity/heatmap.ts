@@ -4,7 +4,7 @@ import { sumOfPlain } from './exactSums'
 
 export type HeatmapPeriod = 'day' | 'week'
 
-export interface HeatmapDay {
+interface HeatmapDay {
   date: string
   value: string
 }
@@ -15,7 +15,7 @@ export interface HeatmapCell extends HeatmapDay {
   level: number | null
 }
 
-export interface ActivityHeatmap {
+interface ActivityHeatmap {
   /** The blank places before the first day. */
   lead: number
   cells: HeatmapCell[]

@@ -1,6 +1,7 @@
 /** The statistics under the heatmap. */
 import { ThinkingLevelLabels } from '@/features/conversation/model/thinkingLevels'
 import type { ActivityDetail, ActivityMetric, ResearchCompute } from '@/services/api/records/billing'
+import { NO_VALUE } from '@/utils/text'
 import { ownValue } from '@/utils/values'
 import { compareBillingDecimals, formatDecimal4 } from '../amounts/billingDecimals'
 import { formatGibibytes, formatNumber, textOrDash, type LabelValueRow } from '../amounts/measures'
@@ -13,7 +14,7 @@ type DayField = 'compute' | 'tokens'
 const DAY_MS = 86_400_000
 
 function dashOr<Value>(value: Value | null | undefined, format: (value: Value) => string): string {
-  return value == null ? '—' : format(value)
+  return value == null ? NO_VALUE : format(value)
 }
 
 const compute = (amount?: string) => dashOr(amount, known => `${formatDecimal4(known)} 算力`)

@@ -1,18 +1,10 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { listIn } from '@/services/api/listReply'
 import type { ActivityDetail, ActivityMetric } from '@/services/api/records/billing'
 import type { SectionVisit } from '@/stores/sectionVisit'
-import { isRecord } from '@/utils/values'
 
 const NoActivity: ActivityDetail = { days: [], insights: {} }
-
-async function fetchActivity(metric: ActivityMetric): Promise<ActivityDetail> {
-  const reply = await GatewayApi.profile.activityDetail(metric)
-  const days = listIn(reply, 'days').filter(day => typeof day.date === 'string')
-  return { ...reply, days, insights: isRecord(reply.insights) ? reply.insights : {} }
-}
 
 /** The year's activity in one metric. Another metric takes its place only once it has arrived. */
 export function useActivity(visit: SectionVisit) {
@@ -28,7 +20,7 @@ export function useActivity(visit: SectionVisit) {
     isLoading.value = true
     error.value = ''
     try {
-      const loaded = known ?? (await fetchActivity(wanted))
+      const loaded = known ?? (await GatewayApi.profile.activityDetail(wanted))
       if (!isWanted()) return
       cache.set(wanted, loaded)
       metric.value = wanted

@@ -1,4 +1,6 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { ref, watch } from 'vue'
+import { freshScrollPosition } from '@/components/layout/scrollPosition'
+import { useDelay } from '@/components/timing/useDelay'
 
 const PAST_THE_END = 10_000
 /** For a layout that settles a little after it was drawn. */
@@ -8,28 +10,26 @@ const SECOND_TRY_MS = 64
 export function useScrollToLatest(layoutKey: () => string, lastDate: () => string | undefined) {
   const scrollLeft = ref(0)
   let hasUserScrolled = false
-  let secondTry: ReturnType<typeof setTimeout> | undefined
+  const secondTry = useDelay(jump, SECOND_TRY_MS)
 
-  /** A scroll view ignores the value that it was given last. */
   function jump() {
-    scrollLeft.value = scrollLeft.value === PAST_THE_END ? PAST_THE_END + 1 : PAST_THE_END
+    scrollLeft.value = freshScrollPosition(PAST_THE_END, scrollLeft.value)
   }
 
   function scrollHeatmapToLatest() {
-    clearTimeout(secondTry)
+    secondTry.cancel()
     if (hasUserScrolled || !lastDate()) return
     jump()
-    secondTry = setTimeout(jump, SECOND_TRY_MS)
+    secondTry.restart()
   }
 
   function leaveToUser() {
     hasUserScrolled = true
-    clearTimeout(secondTry)
+    secondTry.cancel()
   }
 
   watch(layoutKey, () => (hasUserScrolled = false))
   watch([layoutKey, lastDate], scrollHeatmapToLatest, { flush: 'post', immediate: true })
-  onScopeDispose(() => clearTimeout(secondTry))
 
   return { scrollLeft, leaveToUser }
 }

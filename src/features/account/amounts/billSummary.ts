@@ -1,11 +1,12 @@
 /** The card of a bill: what it is for, what it costs and how far it has been settled. */
 import { formatComputeAmount } from '@/features/conversation/amounts/computeAmount'
 import type { BillingEntry } from '@/services/api/records/billing'
+import { NO_VALUE } from '@/utils/text'
 import { compareBillingDecimals } from './billingDecimals'
 import { formatActiveDuration, formatBillingTime, formatGibibytes } from './measures'
 import { conversationLines, sandboxTime, timeLine } from './usageLines'
 
-export interface BillingEntrySummary {
+interface BillingEntrySummary {
   title: string
   lines: string[]
   charge: string
@@ -48,7 +49,7 @@ export const incompleteMark = (bill: BillingEntry) => (bill.usage_complete === f
 function researchLines(bill: BillingEntry): string[] {
   const time = (label: string) => timeLine({ label, value: runtimeText(bill) }, bill.billed_minutes)
   if (isTuningBill(bill)) {
-    return [`候选：${bill.completed_child_count ?? 0} / ${bill.child_count ?? '—'} 组已结算`, time('总运行时长')]
+    return [`候选：${bill.completed_child_count ?? 0} / ${bill.child_count ?? NO_VALUE} 组已结算`, time('总运行时长')]
   }
   const memory = bill.peak_rss_bytes == null ? '未记录' : formatGibibytes(bill.peak_rss_bytes, 1)
   return [time('运行时长'), `内存峰值：${memory}${incompleteMark(bill)}`]

@@ -1,6 +1,7 @@
 /** Amounts are compared and written as the decimal texts they are, never as floating-point numbers. */
 import { formatComputeAmount } from '@/features/conversation/amounts/computeAmount'
 import { compareDecimals, parseDecimal, type DecimalValue } from '@/features/conversation/amounts/decimals'
+import { NO_VALUE } from '@/utils/text'
 
 const MAX_SCALE = 10_000
 
@@ -17,7 +18,7 @@ export function compareBillingDecimals(first: unknown, second: unknown) {
 /** "-1,234.5679": at most four decimals, rounded half-up, without a unit. */
 export function formatDecimal4(value: unknown): string {
   const match = /^([+-]?)(\d+(?:\.\d*)?)$/.exec(String(value ?? ''))
-  if (!match) return '—'
+  if (!match) return NO_VALUE
   const magnitude = formatComputeAmount(match[2], '').trim()
   return match[1] === '-' && magnitude !== '0' ? `-${magnitude}` : magnitude
 }

@@ -1,6 +1,6 @@
 /** Counts, sizes, durations and times as bills show them. What is missing shows as a dash. */
-import { groupDigits } from '@/features/conversation/amounts/counts'
-import { isCount, ownValue } from '@/utils/values'
+import { groupThousands, NO_VALUE } from '@/utils/text'
+import { isFiniteNumber, ownValue } from '@/utils/values'
 
 export interface LabelValueRow {
   label: string
@@ -26,23 +26,19 @@ const StateLabels: Record<string, string> = {
 }
 
 export function textOrDash(value: unknown): string {
-  return value == null || value === '' ? '—' : String(value)
+  return value == null || value === '' ? NO_VALUE : String(value)
 }
 
 export function stateLabel(state?: string): string {
   return ownValue(StateLabels, state ?? '') ?? textOrDash(state)
 }
 
-export function asCount(value: unknown): number | undefined {
-  return isCount(value) ? value : undefined
-}
-
 /** "1,234.5": at most `digits` decimals. */
 export function formatNumber(value: unknown, digits = 2): string {
   const number = value == null ? NaN : Number(value)
-  if (!Number.isFinite(number)) return '—'
+  if (!Number.isFinite(number)) return NO_VALUE
   const [whole, fraction = ''] = Math.abs(number).toFixed(digits).split('.')
-  const magnitude = `${groupDigits(whole)}.${fraction}`.replace(/\.?0*$/, '')
+  const magnitude = `${groupThousands(whole)}.${fraction}`.replace(/\.?0*$/, '')
   return number < 0 && magnitude !== '0' ? `-${magnitude}` : magnitude
 }
 
@@ -57,7 +53,7 @@ export function isActiveMinutePolicy(policy: unknown): boolean {
 
 /** "1 小时 2 分钟 5 秒" */
 export function formatActiveDuration(milliseconds: unknown): string {
-  if (typeof milliseconds !== 'number' || !Number.isFinite(milliseconds) || milliseconds < 0) return '—'
+  if (!isFiniteNumber(milliseconds) || milliseconds < 0) return NO_VALUE
   const seconds = Math.floor(milliseconds / 1000)
   const parts = { 小时: Math.floor(seconds / 3600), 分钟: Math.floor((seconds % 3600) / 60), 秒: seconds % 60 }
   const told = Object.entries(parts).filter(([, count]) => count > 0)
@@ -67,5 +63,5 @@ export function formatActiveDuration(milliseconds: unknown): string {
 /** "2025-05-14 09:30:00" in China time. */
 export function formatBillingTime(instant: string | number | null | undefined): string {
   const shifted = new Date(new Date(instant ?? NaN).getTime() + CHINA_OFFSET_MS)
-  return Number.isNaN(shifted.getTime()) ? '—' : shifted.toISOString().slice(0, 19).replace('T', ' ')
+  return Number.isNaN(shifted.getTime()) ? NO_VALUE : shifted.toISOString().slice(0, 19).replace('T', ' ')
 }

@@ -1,5 +1,7 @@
+import { groupThousands } from '@/utils/text'
+
 function withTwoDecimals(amount: number): string {
-  // From here on toFixed answers with an exponent.
+  // From 1e21 up, toFixed answers with an exponent.
   if (amount < 1e21) return amount.toFixed(2)
   const [digits, exponent] = amount.toExponential(100).replace('.', '').split('e+')
   const length = Number(exponent) + 1
@@ -9,6 +11,6 @@ function withTwoDecimals(amount: number): string {
 /** "-1,234.50". By hand, because WeChat on Android has no Intl. */
 export function formatMoneyText(value?: number | null): string {
   if (value == null || !Number.isFinite(value)) return '--'
-  const grouped = withTwoDecimals(Math.abs(value)).replace(/\B(?=(\d{3})+\.)/g, ',')
+  const grouped = groupThousands(withTwoDecimals(Math.abs(value)))
   return value < 0 ? `-${grouped}` : grouped
 }

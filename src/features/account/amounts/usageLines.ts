@@ -2,15 +2,17 @@
 import { formatTokenCount } from '@/features/conversation/amounts/counts'
 import type { ConversationUse, SandboxUse } from '@/services/api/records/billing'
 import type { ModelUsage } from '@/services/api/records/runs'
+import { NO_VALUE } from '@/utils/text'
+import { asCount } from '@/utils/values'
 import { compareBillingDecimals } from './billingDecimals'
-import { asCount, formatActiveDuration, isActiveMinutePolicy, textOrDash, type LabelValueRow } from './measures'
+import { formatActiveDuration, isActiveMinutePolicy, textOrDash, type LabelValueRow } from './measures'
 
 /** The card of a bill shows an amount that came as a JSON number; every other place shows a dash for it. */
 type FormatMoney = (amount: unknown) => string
 
 export const countText = (value: unknown) => textOrDash(asCount(value))
 export const tokenText = (value: unknown) => formatTokenCount(asCount(value))
-export const modelLabel = (use: ConversationUse) => use.model_name || use.model_id || '—'
+export const modelLabel = (use: ConversationUse) => use.model_name || use.model_id || NO_VALUE
 
 /** Undefined unless all three kinds of input were counted. */
 export function totalInputTokens(usage?: ModelUsage | null): number | undefined {

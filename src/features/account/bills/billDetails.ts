@@ -1,18 +1,19 @@
 /** Everything that the gateway reports about one bill, as rows and lines. */
 import { formatComputeAmount } from '@/features/conversation/amounts/computeAmount'
 import type { BillingEntry, BillingRequestItem } from '@/services/api/records/billing'
-import { ownValue, recordsIn } from '@/utils/values'
+import { NO_VALUE } from '@/utils/text'
+import { asCount, ownValue, recordsIn } from '@/utils/values'
 import { incompleteMark, isTuningBill, runtimeText, summarizeBillingEntry } from '../amounts/billSummary'
-import { asCount, formatGibibytes, stateLabel, textOrDash, type LabelValueRow } from '../amounts/measures'
+import { formatGibibytes, stateLabel, textOrDash, type LabelValueRow } from '../amounts/measures'
 import { countText, sandboxTime, tellsOfFetches, tokenText, totalInputTokens } from '../amounts/usageLines'
 
-export interface BillingRequestRow {
+interface BillingRequestRow {
   title: string
   /** Ends with the reason, where the request was free of charge. */
   summary: string
 }
 
-export interface TuningChild {
+interface TuningChild {
   key: string
   name: string
   outcome: string
@@ -62,7 +63,7 @@ function failureLabel({ failure_category, category }: BillingEntry, otherwise: s
 
 function tuningChildRows(bill: BillingEntry, unlistedFailure: string): LabelValueRow[] {
   const isBatch = isTuningBill(bill)
-  const childCount = bill.child_count ?? bill.children?.length ?? '—'
+  const childCount = bill.child_count ?? bill.children?.length ?? NO_VALUE
   return rowsOf(
     ['候选子任务', isBatch && `${bill.completed_child_count ?? 0} / ${childCount} 已结算`],
     [isBatch ? '总运行时长' : '实际运行时长', runtimeText(bill)],

@@ -1,13 +1,12 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { listIn } from '@/services/api/listReply'
 import type { BillingEntry } from '@/services/api/records/billing'
 import type { SectionVisit } from '@/stores/sectionVisit'
 import { createCursorTrail, mergeById } from '@/utils/paging'
 
 /** Dates are "YYYY-MM-DD", or empty for no bound. */
-export interface BillFilter {
+interface BillFilter {
   category: string
   date_from: string
   date_to: string
@@ -36,7 +35,7 @@ export function useBills(visit: SectionVisit) {
     try {
       const reply = await GatewayApi.profile.bills({ ...filter.value, before })
       if (!isWanted()) return
-      const page = listIn(reply, 'entries')
+      const page = reply.entries
       entries.value = mergeById(before ? [...entries.value, ...page] : page)
       nextCursor.value = advance(before, reply.next_cursor)
       shownFilter = askedFilter

@@ -1,7 +1,6 @@
 import { reactive, ref, shallowRef, type Ref } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { recordOf } from '@/services/api/listReply'
 import type { BillingEntry } from '@/services/api/records/billing'
 import type { SectionVisit } from '@/stores/sectionVisit'
 
@@ -18,7 +17,7 @@ export function useOpenBill(visit: SectionVisit, banner: Ref<string>) {
     banner.value = ''
     try {
       const reply = await GatewayApi.profile.bill(id)
-      if (isWanted()) entry.value = recordOf(reply)
+      if (isWanted()) entry.value = reply
     } catch (failure) {
       if (isWanted()) banner.value = failureText(failure, '个人中心请求失败')
     } finally {

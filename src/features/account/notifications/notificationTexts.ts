@@ -1,7 +1,6 @@
 import { formatComputeAmount } from '@/features/conversation/amounts/computeAmount'
 import type { BillingNotification } from '@/services/api/records/billing'
-import { ownValue } from '@/utils/values'
-import { asCount } from '../amounts/measures'
+import { asCount, ownValue } from '@/utils/values'
 import { conversationLines, sandboxTime, timeLine } from '../amounts/usageLines'
 
 const ResearchNotices: Record<string, { title: string; line: string }> = {

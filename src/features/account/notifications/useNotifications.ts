@@ -2,9 +2,9 @@ import { computed, inject, reactive, ref, shallowRef, type InjectionKey } from '
 import { usePageVisible } from '@/components/layout/usePageVisible'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { listIn, recordOf } from '@/services/api/listReply'
 import type { BillingNotification } from '@/services/api/records/billing'
 import { useSectionVisit } from '@/stores/sectionVisit'
+import { firstOfEach } from '@/utils/lists'
 import { createCursorTrail } from '@/utils/paging'
 import { filledText } from '@/utils/values'
 
@@ -19,13 +19,7 @@ export function useNotifications(): Notifications {
 
 const PAGE_SIZE = 10
 
-const unreadIn = (reply: { unread_count: unknown }) => Math.max(0, Number(recordOf(reply).unread_count) || 0)
-
-/** Of a repeated id the first record stays: it may have been marked since the page was put together. */
-function firstOfEach(notifications: BillingNotification[]): BillingNotification[] {
-  const seen = new Set<string>()
-  return notifications.filter(({ id }) => !seen.has(id) && seen.add(id))
-}
+const unreadIn = (reply: { unread_count?: number }) => Math.max(0, Number(reply.unread_count) || 0)
 
 /** The list of one opening of the notification centre. `onChanged` hears each successful mark. */
 export function createNotifications(onChanged: () => void) {
@@ -58,8 +52,9 @@ export function createNotifications(onChanged: () => void) {
     try {
       const reply = await GatewayApi.profile.notifications({ limit: PAGE_SIZE, before })
       if (!isWanted()) return
-      const page = listIn(reply, 'notifications').map(item => ({ ...item, id: String(item.id) }))
-      items.value = firstOfEach(before ? [...items.value, ...page] : page)
+      const page = reply.notifications.map(item => ({ ...item, id: String(item.id) }))
+      // Of a repeated id the first record stays: it may have been marked since the page was put together.
+      items.value = firstOfEach(before ? [...items.value, ...page] : page, item => item.id)
       nextCursor.value = advance(before, reply.next_cursor)
       unreadCount.value = unreadIn(reply)
       if (!before) watermark.value = filledText(reply.read_watermark) ?? ''
@@ -75,7 +70,7 @@ export function createNotifications(onChanged: () => void) {
   const loadMore = () => nextCursor.value && loadPage(nextCursor.value)
 
   /** Without an id, every row. Answers whether the centre still waits for the outcome. */
-  async function mark(request: Promise<{ unread_count: number }>, fallback: string, id?: string): Promise<boolean> {
+  async function mark(request: Promise<{ unread_count?: number }>, fallback: string, id?: string): Promise<boolean> {
     const isWanted = guard.capture()
     actionError.value = ''
     try {

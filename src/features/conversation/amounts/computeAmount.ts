@@ -1,4 +1,4 @@
-import { MISSING_FIGURE, groupDigits } from './counts'
+import { groupThousands, NO_VALUE } from '@/utils/text'
 import { decimalToText, parseDecimal, powerOfTen, type DecimalValue } from './decimals'
 
 const SHOWN_DECIMALS = 4
@@ -12,10 +12,10 @@ function roundHalfUp(amount: DecimalValue): DecimalValue {
 /** "1,234.5678 算力". Anything but a decimal text without a minus sign gives the dash. */
 export function formatComputeAmount(value: unknown, unit = '算力'): string {
   const amount = parseDecimal(value)
-  if (!amount || String(value).trim().startsWith('-')) return MISSING_FIGURE
+  if (!amount || String(value).trim().startsWith('-')) return NO_VALUE
 
   const [whole, fraction] = decimalToText(roundHalfUp(amount)).split('.')
-  return `${groupDigits(whole)}${fraction ? `.${fraction}` : ''} ${unit}`
+  return `${groupThousands(whole)}${fraction ? `.${fraction}` : ''} ${unit}`
 }
 
 export function formatCredits(value: unknown, locale: string): string {

@@ -1,16 +1,9 @@
 /** Whole numbers as the app writes them. */
-import { isCount } from '@/utils/values'
-
-/** What stands for a figure that is not known. Never a zero. */
-export const MISSING_FIGURE = '—'
-
-export function groupDigits(digits: string): string {
-  const head = digits.length % 3 || 3
-  return digits.slice(0, head) + digits.slice(head).replace(/\d{3}/g, ',$&')
-}
+import { groupThousands, NO_VALUE } from '@/utils/text'
+import { isCount, isFiniteNumber } from '@/utils/values'
 
 export function formatCount(value: unknown): string {
-  return isCount(value) ? groupDigits(String(value)) : MISSING_FIGURE
+  return isCount(value) ? groupThousands(String(value)) : NO_VALUE
 }
 
 function fromHundredths(hundredths: number): string {
@@ -18,8 +11,8 @@ function fromHundredths(hundredths: number): string {
 }
 
 /** In 万, and in 亿 from where 万 would need five digits. */
-export function formatTokenCount(count: unknown, fallback = MISSING_FIGURE): string {
-  if (typeof count !== 'number' || !Number.isFinite(count) || count < 0) return fallback
+export function formatTokenCount(count: unknown, fallback = NO_VALUE): string {
+  if (!isFiniteNumber(count) || count < 0) return fallback
   if (count === 0) return '0 万'
   if (count < 100) return '<0.01 万'
 

@@ -1,6 +1,6 @@
 import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useViewport } from '@/components/layout/useViewport'
-import { hideKeyboard, onKeyboardHeightChange } from '@/platform/keyboard'
+import { hideKeyboard, onKeyboardHeightChange } from '@/platform/input/keyboard'
 import { isAppPlatform, isIosApp, isWeixinPlatform } from '@/platform/probes'
 
 interface KeyboardNeeds {

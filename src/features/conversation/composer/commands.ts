@@ -3,7 +3,7 @@ import type { SlashCommand } from '../suggestions/types'
 export const CREATE_SKILL = '/create_skill'
 export const COMPACT = '/compact'
 
-export interface CommandFacts {
+interface CommandFacts {
   /** The store is loading, or the session is being cloned or forked. */
   isLocked: boolean
   hasSession: boolean

@@ -3,7 +3,7 @@ import { effectScope, nextTick, ref } from 'vue'
 import type { HomepageCard } from '@/services/api/records/settings'
 import { formatReferenceLink } from '../model/referenceLinks'
 import { cutReferenceLinks } from './draftReferences'
-import { fieldHeights } from './fieldHeights'
+import { fieldHeights } from './field/fieldHeights'
 import { decideSend, type SendFacts } from './sendRules'
 import { useStarterSuggestion } from './useStarterSuggestion'
 

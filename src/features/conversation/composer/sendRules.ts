@@ -23,7 +23,7 @@ export interface SendFacts {
   isImageRefused(mode: DeliveryMode): boolean
 }
 
-export type SendDecision =
+type SendDecision =
   | { action: 'ignore' | 'new' | 'stop' | 'clone' }
   | { action: 'refuse'; reason: string }
   | { action: 'send'; mode: DeliveryMode }

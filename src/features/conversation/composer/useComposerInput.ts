@@ -1,5 +1,5 @@
 import { computed, nextTick, shallowRef, watch } from 'vue'
-import { isComposingKey } from '@/platform/keys'
+import { isComposingKey } from '@/platform/input/keys'
 import type { ChatFrame } from '../chat/useChatFrame'
 import type { Reference } from '../model/referenceLinks'
 import type {
@@ -10,7 +10,7 @@ import type {
   SuggestionReplacement,
 } from '../suggestions/types'
 import { CREATE_SKILL, slashCommands, takesText } from './commands'
-import { restingFieldState, type FieldKey, type MessageFieldHandle } from './fieldContract'
+import { restingFieldState, type FieldKey, type MessageFieldHandle } from './field/fieldContract'
 import type { Draft } from './useDraft'
 
 interface InputNeeds {

@@ -15,7 +15,7 @@ interface SendingNeeds {
   cloneSession(): void
 }
 
-/** The road from the composer to the store's `send`, and the stop. */
+/** Sends the composer's content through the store, and stops the run. */
 export function useSending(frame: ChatFrame, needs: SendingNeeds) {
   const { next, actionBusy, hasContent, currentModel, runChatAction } = frame
   const deliveryMode = ref<DeliveryMode>('queue')

@@ -10,9 +10,9 @@ import {
   normalizeSessionContext,
 } from './sessionContext'
 
-export type ContextJobKind = 'ensure' | 'restore'
+type ContextJobKind = 'ensure' | 'restore'
 
-export interface ContextScope {
+interface ContextScope {
   userId: string
   generation: number
   sessionId: string
@@ -29,9 +29,9 @@ export interface ContextRecoveryOptions {
   scope(): ContextScope | undefined
   /** The context that the screen holds. */
   initial(): SessionContext | undefined
-  read(sessionId: string): Promise<unknown>
-  action(kind: ContextJobKind, sessionId: string, body: JobRequest): Promise<unknown>
-  job(jobId: string): Promise<unknown>
+  read(sessionId: string): Promise<SessionContext | undefined>
+  action(kind: ContextJobKind, sessionId: string, body: JobRequest): Promise<ContextJob | undefined>
+  job(jobId: string): Promise<ContextJob | undefined>
   requestId(): string
   publish(context: SessionContext): void
   working(isWorking: boolean): void

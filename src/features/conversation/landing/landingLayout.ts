@@ -1,4 +1,4 @@
-import { positiveLength } from '@/platform/window'
+import { positiveLength } from '@/platform/screen/window'
 import { isResearchCardGroup, type LandingCardGroup } from './cardGroups'
 
 export const CARD_HEIGHT = 96
@@ -15,7 +15,7 @@ interface LandingRoom {
   toolCount: number
 }
 
-/** Unlike the common one, the lower bound wins when the bounds cross. */
+/** Unlike in `clamp`, the lower bound wins when the bounds cross. */
 const between = (low: number, value: number, high: number) => Math.max(low, Math.min(high, value))
 
 function gridOf(count: number, width: number, padding: number, gap: number) {

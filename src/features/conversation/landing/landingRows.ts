@@ -3,7 +3,7 @@ import { BAND_GAP, CARD_HEIGHT, ROW_GAP, type LandingLayout } from './landingLay
 
 type Style = Record<string, string>
 
-export interface LandingRow {
+interface LandingRow {
   label: string
   style: Style
   cards: { group: LandingCardGroup; style: Style }[]

@@ -1,5 +1,6 @@
+import { NO_VALUE } from '@/utils/text'
 import { ownValue } from '@/utils/values'
-import { MISSING_FIGURE, formatCount, formatTokenCount } from '../amounts/counts'
+import { formatCount, formatTokenCount } from '../amounts/counts'
 import type { MergedTurnRun } from './billing/mergeTurnRuns'
 
 export interface TurnMetricsView {
@@ -40,7 +41,7 @@ export function isRunUnfinished({ status }: MergedTurnRun): boolean {
 function durationText(run: MergedTurnRun, now: number): string {
   const startedAt = isRunUnfinished(run) ? Date.parse(run.active_segment_created_at ?? '') : NaN
   const durationMs = Number.isNaN(startedAt) ? run.duration_ms : Math.max(0, now - startedAt)
-  return durationMs == null ? MISSING_FIGURE : `${(durationMs / 1000).toFixed(1)} 秒`
+  return durationMs == null ? NO_VALUE : `${(durationMs / 1000).toFixed(1)} 秒`
 }
 
 function sourceText(run: MergedTurnRun): string {

@@ -1,6 +1,6 @@
 import type { ComponentPublicInstance } from 'vue'
 import type { AnchorRect } from '@/components/popups/placement'
-import { measureElement } from '@/platform/window'
+import { measureElement } from '@/platform/screen/window'
 
 /** Nothing for an element that is not on the screen. */
 export async function measureElementRect(

@@ -90,7 +90,7 @@ function isLiveRun(live: LiveEvents): live is LiveRun {
  * The stored run has ended, but the live events stop short of its end: the user was elsewhere when it came.
  * Folding them would show the run and its tools as still running, so they are to be dropped.
  */
-export function areLiveEventsOutdated(stored: RunRecord, live: LiveEvents): boolean {
+function areLiveEventsOutdated(stored: RunRecord, live: LiveEvents): boolean {
   if (!isTerminalRunStatus(stored.status)) return false
   return isLiveRun(live) ? !live.hasEnded : !live.some(event => isTerminalRunStatus(event.type))
 }

@@ -1,7 +1,7 @@
 /** Token arithmetic. A figure that was not reported is null, and so is every sum it is a part of. */
 import type { ModelUsage, RunUsage, SessionTokens, SummaryUsage } from '@/services/api/records/runs'
-import type { UnknownRecord } from '@/utils/values'
-import { countOf, parseCounts } from './reducer/fields'
+import { asCount, type UnknownRecord } from '@/utils/values'
+import { parseCounts } from './reducer/fields'
 
 export { parseSessionStats, summarizeNativeStats, type NativeStatsSummary } from './sessionStats'
 
@@ -25,17 +25,17 @@ function sumOrNull(...parts: (number | null)[]): number | null {
 }
 
 function usageOfRequest(usage: ModelUsage | UnknownRecord): RunUsage {
-  const input = countOf(usage.input) ?? null
-  const cacheRead = countOf(usage.cacheRead) ?? null
-  const cacheWrite = countOf(usage.cacheWrite) ?? null
-  const output = countOf(usage.output) ?? null
+  const input = asCount(usage.input) ?? null
+  const cacheRead = asCount(usage.cacheRead) ?? null
+  const cacheWrite = asCount(usage.cacheWrite) ?? null
+  const output = asCount(usage.output) ?? null
   return {
     input_tokens: sumOrNull(input, cacheRead, cacheWrite),
     uncached_input_tokens: sumOrNull(input, cacheWrite),
     cache_read_tokens: cacheRead,
     cache_write_tokens: cacheWrite,
     output_tokens: output,
-    total_tokens: sumOrNull(input, cacheRead, cacheWrite, output) ?? countOf(usage.totalTokens) ?? null,
+    total_tokens: sumOrNull(input, cacheRead, cacheWrite, output) ?? asCount(usage.totalTokens) ?? null,
     request_count: 1,
   }
 }

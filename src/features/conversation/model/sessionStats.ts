@@ -7,8 +7,8 @@ import type {
   SessionTokens,
   StatsStatus,
 } from '@/services/api/records/runs'
-import { filledText, isRecord, textOf } from '@/utils/values'
-import { amountOf, assignFields, countOf, parseCounts } from './reducer/fields'
+import { amountOf, asCount, filledText, isRecord, textOf } from '@/utils/values'
+import { assignFields, parseCounts } from './reducer/fields'
 
 const MessageCounts = ['userMessages', 'assistantMessages', 'toolCalls', 'toolResults', 'totalMessages'] as const
 const TokenCounts = ['input', 'output', 'cacheRead', 'cacheWrite', 'total'] as const
@@ -34,8 +34,8 @@ export const NoStatsProgress: Readonly<StatsProgress> = { hasEntries: false, isC
 
 function parseContextUsage(value: unknown): ContextUsage | undefined {
   if (!isRecord(value)) return undefined
-  const contextWindow = countOf(value.contextWindow)
-  const tokens = value.tokens === null ? null : countOf(value.tokens)
+  const contextWindow = asCount(value.contextWindow)
+  const tokens = value.tokens === null ? null : asCount(value.tokens)
   const percent = value.percent === null ? null : amountOf(value.percent)
   if (!contextWindow || tokens === undefined || percent === undefined) return undefined
   return { tokens, contextWindow, percent }

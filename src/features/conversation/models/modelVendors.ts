@@ -1,4 +1,4 @@
-export interface ModelVendor {
+interface ModelVendor {
   company: string
   name: string
   icon?: string

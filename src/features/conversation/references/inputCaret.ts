@@ -1,12 +1,8 @@
-import { isCount, isRecord, type UnknownRecord } from '@/utils/values'
+import { isCount, objectOrEmpty, type UnknownRecord } from '@/utils/values'
 
-export interface InputCaret {
+interface InputCaret {
   caret: number
   selectionEmpty: boolean
-}
-
-function fieldsOf(value: unknown): UnknownRecord {
-  return isRecord(value) ? value : {}
 }
 
 function selectionIn({ selectionStart, selectionEnd }: UnknownRecord): InputCaret | undefined {
@@ -20,8 +16,9 @@ function caretAt(position: unknown): InputCaret | undefined {
 
 /** Where the caret is after an event of a text input. Each platform tells it in another way, and some events not at all. */
 export function readInputCaret(event: unknown, text: string, lastCaret?: number): InputCaret {
-  const { detail, target } = fieldsOf(event)
-  const reported = fieldsOf(detail)
-  const found = selectionIn(reported) ?? caretAt(reported.cursor) ?? selectionIn(fieldsOf(target)) ?? caretAt(lastCaret)
+  const { detail, target } = objectOrEmpty(event)
+  const reported = objectOrEmpty(detail)
+  const found =
+    selectionIn(reported) ?? caretAt(reported.cursor) ?? selectionIn(objectOrEmpty(target)) ?? caretAt(lastCaret)
   return { caret: Math.min(found?.caret ?? 0, text.length), selectionEmpty: found?.selectionEmpty ?? true }
 }

@@ -7,7 +7,7 @@ import {
   type TextRange,
 } from '../model/referenceLinks'
 
-export interface TokenInsertion {
+interface TokenInsertion {
   text: string
   /** Right after the token. */
   caret: number

@@ -2,7 +2,7 @@
 import { config, enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import * as platformWindow from '@/platform/window'
+import * as platformWindow from '@/platform/screen/window'
 import { formatReferenceLink, type Reference } from '../model/referenceLinks'
 import NextComposerReferenceChip from './NextComposerReferenceChip.vue'
 import NextUserMessageContent from './NextUserMessageContent.vue'

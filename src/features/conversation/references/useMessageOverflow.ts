@@ -1,5 +1,5 @@
 import { getCurrentInstance, onBeforeUnmount, onMounted, ref, watch } from 'vue'
-import { measureElement, positiveLength } from '@/platform/window'
+import { measureElement, positiveLength } from '@/platform/screen/window'
 import { uniqueId } from '@/utils/uniqueId'
 
 interface MeasuredMessage {

@@ -30,8 +30,8 @@ async function showList(host?: SessionMenuHost) {
   const api = {
     list: vi.spyOn(GatewayApi.sessions, 'list').mockImplementation(async () => firstPage()),
     activity: vi.spyOn(GatewayApi.sessions, 'activity').mockResolvedValue({ sessions: [] }),
-    update: vi.spyOn(GatewayApi.sessions, 'update').mockResolvedValue({}),
-    remove: vi.spyOn(GatewayApi.sessions, 'remove').mockResolvedValue({}),
+    update: vi.spyOn(GatewayApi.sessions, 'update').mockResolvedValue(),
+    remove: vi.spyOn(GatewayApi.sessions, 'remove').mockResolvedValue(),
   }
   const pinia = createPinia()
   const next = useNextStore(pinia)
@@ -248,7 +248,7 @@ describe('operations', () => {
 
   it('keep the sessions selected that could not be deleted', async () => {
     const { api, list, tap } = await showList()
-    api.remove.mockResolvedValueOnce({}).mockRejectedValueOnce(new Error('断网'))
+    api.remove.mockResolvedValueOnce().mockRejectedValueOnce(new Error('断网'))
     for (const label of ['多选会话', '全选', '取消全选', '全选']) await tap(label)
     await list.get('.app-button--danger').trigger('tap')
     resolveDialog(true)

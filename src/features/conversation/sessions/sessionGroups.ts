@@ -1,6 +1,7 @@
+import { localDateText } from '@/components/popups/calendar/dateText'
 import type { SessionRecord } from '@/services/api/records/sessions'
 
-export interface SessionGroup {
+interface SessionGroup {
   /** "pinned", "today", a month such as "2026-03", or "unknown". */
   key: string
   label: string
@@ -11,9 +12,7 @@ const Labels: Record<string, string> = { pinned: '置顶', today: '今天', unkn
 
 /** The calendar date on this device, as "2026-03-09". */
 export function localDate(timeMs: number): string {
-  const date = new Date(timeMs)
-  const padded = (value: number, length: number) => String(value).padStart(length, '0')
-  return `${padded(date.getFullYear(), 4)}-${padded(date.getMonth() + 1, 2)}-${padded(date.getDate(), 2)}`
+  return localDateText(new Date(timeMs))
 }
 
 function groupKeyOf(session: SessionRecord, today: string): string {

@@ -1,6 +1,6 @@
 import { getCurrentInstance, watch } from 'vue'
 import { useBoxChange } from '@/components/layout/useBoxChange'
-import { measureElement } from '@/platform/window'
+import { measureElement } from '@/platform/screen/window'
 import type { SessionPaging } from './useSessionPaging'
 
 /** How near to its end the list asks for the next page. */

@@ -8,6 +8,9 @@ import { noteUser, type ListStatus } from './useListStatus'
 
 /** What can be done with one session. `reload` loads the list again for the search that is typed. */
 export function useSessionActions(next: NextStore, { run }: ListStatus, reload: () => Promise<void>) {
+  /** A name that could not be saved is offered again, so that it need not be typed twice. */
+  let unsaved: { sessionId: string; title: string } | undefined
+
   function open(session: SessionRecord, onOpened: (sessionId: string) => void) {
     return run(async isSameUser => {
       await next.openSession(session.id)
@@ -24,12 +27,16 @@ export function useSessionActions(next: NextStore, { run }: ListStatus, reload: 
 
   async function rename(session: SessionRecord) {
     const isSameUser = noteUser(next)
-    const answer = await promptDialog({ title: '重命名会话', defaultValue: session.title, placeholder: '会话名称' })
+    const defaultValue = unsaved?.sessionId === session.id ? unsaved.title : session.title
+    unsaved = undefined
+    const answer = await promptDialog({ title: '重命名会话', defaultValue, placeholder: '会话名称' })
     const title = oneLineTitle(answer ?? '')
     if (!isSameUser() || !title || title === session.title) return
 
     await run(async () => {
+      unsaved = { sessionId: session.id, title }
       await GatewayApi.sessions.update(session.id, { title })
+      unsaved = undefined
       if (!isSameUser()) return
       next.setSessionTitle(session.id, title)
       await reload()

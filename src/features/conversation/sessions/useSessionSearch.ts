@@ -1,4 +1,5 @@
-import { onScopeDispose, ref, watch } from 'vue'
+import { ref, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
 import { noteUser, type ListStatus } from './useListStatus'
@@ -9,14 +10,10 @@ const TYPING_PAUSE_MS = 250
 export function useSessionSearch(next: NextStore, status: ListStatus) {
   const text = ref(next.sessionQuery)
   const isOpen = ref(text.value !== '')
-  let pendingSearch: ReturnType<typeof setTimeout> | undefined
-
-  function cancelPendingSearch() {
-    clearTimeout(pendingSearch)
-  }
+  const typingPause = useDelay(searchNow, TYPING_PAUSE_MS)
 
   async function searchNow() {
-    cancelPendingSearch()
+    typingPause.cancel()
     const isSameUser = noteUser(next)
     status.error.value = ''
     try {
@@ -28,8 +25,8 @@ export function useSessionSearch(next: NextStore, status: ListStatus) {
 
   function type(entered: string) {
     text.value = entered.slice(0, MAX_SEARCH_LENGTH)
-    cancelPendingSearch()
-    if (text.value !== next.sessionQuery) pendingSearch = setTimeout(searchNow, TYPING_PAUSE_MS)
+    typingPause.cancel()
+    if (text.value !== next.sessionQuery) typingPause.restart()
   }
 
   function clear() {
@@ -53,12 +50,11 @@ export function useSessionSearch(next: NextStore, status: ListStatus) {
   watch(
     () => next.generation,
     () => {
-      cancelPendingSearch()
+      typingPause.cancel()
       text.value = ''
       isOpen.value = false
     },
   )
-  onScopeDispose(cancelPendingSearch)
 
   return { text, isOpen, open, type, searchNow, clear, dismiss, closeIfBlank }
 }

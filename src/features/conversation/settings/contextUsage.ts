@@ -1,7 +1,7 @@
 import type { RunContext } from '@/services/api/records/runs'
 import type { TurnRecord } from '@/services/api/records/sessions'
 import type { CompactionConfig } from '@/services/api/records/settings'
-import { clamp } from '@/utils/values'
+import { clamp, isFiniteNumber } from '@/utils/values'
 
 export const Threshold = { min: 50, max: 95, default: 80 }
 
@@ -12,7 +12,7 @@ export interface ContextFill {
   percent: number | null
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
+const finite = (value: unknown) => (isFiniteNumber(value) ? value : null)
 
 function newestContext(turns: readonly TurnRecord[], modelId: string): RunContext | undefined {
   for (let index = turns.length - 1; index >= 0; index--) {

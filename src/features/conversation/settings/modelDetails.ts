@@ -1,6 +1,7 @@
 import type { ModelEntry } from '@/services/api/records/settings'
-import { isRecord, textOf, type UnknownRecord } from '@/utils/values'
-import { formatTokenCount, MISSING_FIGURE } from '../amounts/counts'
+import { NO_VALUE } from '@/utils/text'
+import { isRecord, listOrEmpty, textOf, type UnknownRecord } from '@/utils/values'
+import { formatTokenCount } from '../amounts/counts'
 import { acceptsImages } from './modelChoices'
 
 const Weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日']
@@ -9,7 +10,7 @@ type TokenClass = keyof typeof TokenClassLabels
 /** The classes that have other prices at peak times and in a long context. */
 const VaryingClasses: TokenClass[] = ['input', 'output', 'cache_read']
 
-export interface ModelDetails {
+interface ModelDetails {
   facts: string[]
   priceHeading: string
   prices: { label: string; amount: string }[]
@@ -18,12 +19,10 @@ export interface ModelDetails {
 
 export const tokensText = (count: unknown) => `${formatTokenCount(count, '未知')} tokens`
 
-const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 /** A null price is a free one; a missing one is unknown. Never in exponent form. */
 function displayTokenPrice(price: unknown, factor: unknown): string {
   const amount = Number(price) * Number(factor)
-  return Number.isFinite(amount) ? amount.toFixed(8).replace(/\.?0+$/, '') : MISSING_FIGURE
+  return Number.isFinite(amount) ? amount.toFixed(8).replace(/\.?0+$/, '') : NO_VALUE
 }
 
 function priceLine(name: string, amountOf: (tokenClass: TokenClass) => string): string {
@@ -32,8 +31,8 @@ function priceLine(name: string, amountOf: (tokenClass: TokenClass) => string): 
 
 function timeOfUseNotes(rule: UnknownRecord, factor: unknown): string[] {
   const zone = rule.timezone === 'Asia/Shanghai' ? '北京时间' : (textOf(rule.timezone) ?? '')
-  const days = listIn(rule.peak_weekdays).map(day => Weekdays[Number(day) - 1] ?? '')
-  const windows = listIn(rule.peak_windows).map(span => (isRecord(span) ? `${span.start}–${span.end}` : ''))
+  const days = listOrEmpty(rule.peak_weekdays).map(day => Weekdays[Number(day) - 1] ?? '')
+  const windows = listOrEmpty(rule.peak_windows).map(span => (isRecord(span) ? `${span.start}–${span.end}` : ''))
   const bandLine = (name: string, prices: unknown) =>
     priceLine(name, tokenClass => displayTokenPrice(isRecord(prices) ? prices[tokenClass] : undefined, factor))
 

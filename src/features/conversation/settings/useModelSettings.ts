@@ -2,7 +2,6 @@ import { computed, ref, watch } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { UserConfig } from '@/services/api/records/settings'
-import { isRecord, textOf } from '@/utils/values'
 import type { ChatFrame } from '../chat/useChatFrame'
 import { contextFillOf, type ContextFill } from './contextUsage'
 
@@ -14,8 +13,8 @@ const COMPACTION_FAILED = '压缩设置保存失败'
 async function saveChoice(choice: ModelChoice): Promise<ModelChoice> {
   const reply = await GatewayApi.updateUserConfig(choice)
   return {
-    model_id: textOf(reply?.model_id) ?? choice.model_id,
-    thinking_level: textOf(reply?.thinking_level) ?? choice.thinking_level,
+    model_id: reply.model_id ?? choice.model_id,
+    thinking_level: reply.thinking_level ?? choice.thinking_level,
   }
 }
 
@@ -65,7 +64,6 @@ export function useModelSettings(frame: ChatFrame) {
     compactionSaving.value = true
     try {
       const compaction = await GatewayApi.updateCompaction(percent)
-      if (!isRecord(compaction)) throw new Error(COMPACTION_FAILED)
       if (next.generation === generation) mergeConfig({ compaction })
     } catch (failure) {
       if (next.generation === generation) frame.showError(failureText(failure, COMPACTION_FAILED))

@@ -1,8 +1,9 @@
-import { computed, getCurrentInstance, nextTick, onBeforeUnmount, shallowRef, watch, type CSSProperties } from 'vue'
+import { computed, getCurrentInstance, nextTick, shallowRef, watch, type CSSProperties } from 'vue'
 import { useViewport } from '@/components/layout/useViewport'
 import { panelViewport } from '@/components/popups/panelViewport'
 import { placeAnchoredPanel } from '@/components/popups/placement'
-import { measureElement } from '@/platform/window'
+import { useDelay } from '@/components/timing/useDelay'
+import { measureElement } from '@/platform/screen/window'
 import { useRequestGuard } from '@/stores/requestGuard'
 
 const SECOND_PASS_MS = 64
@@ -23,7 +24,7 @@ export function usePopoverPlacement(inputs: PopoverInputs) {
   const viewport = useViewport()
   const guard = useRequestGuard(inputs.anchorId)
   const placement = shallowRef<CSSProperties | null>(null)
-  let timer: ReturnType<typeof setTimeout> | undefined
+  const secondPass = useDelay(measureAndPlace, SECOND_PASS_MS)
 
   async function measureAndPlace() {
     const isWanted = guard.begin()
@@ -47,15 +48,14 @@ export function usePopoverPlacement(inputs: PopoverInputs) {
   }
 
   function placeSettingsPopover() {
-    clearTimeout(timer)
+    secondPass.cancel()
     if (!inputs.anchorId()) return
     void nextTick(measureAndPlace)
-    timer = setTimeout(measureAndPlace, SECOND_PASS_MS)
+    secondPass.restart()
   }
 
   watch(inputs.anchorId, () => (placement.value = null), { flush: 'sync' })
   watch([inputs.anchorId, inputs.layout, viewport.width, viewport.height], placeSettingsPopover, { flush: 'post' })
-  onBeforeUnmount(() => clearTimeout(timer))
 
   return {
     isPlaced: computed(() => placement.value !== null),

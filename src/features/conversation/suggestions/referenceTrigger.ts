@@ -1,4 +1,4 @@
-import type { FieldState } from '../composer/fieldContract'
+import type { FieldState } from '../composer/field/fieldContract'
 
 /** An "@…" or "/…" that ends at the caret. */
 export interface ReferenceTrigger {

@@ -28,7 +28,7 @@ interface CommandRow extends RowLook {
 
 export type SuggestionRow = ReferenceRow | CommandRow
 
-export interface SuggestionGroup {
+interface SuggestionGroup {
   /** The accessible name. */
   name: string
   showsTitle: boolean

@@ -1,4 +1,4 @@
-import type { FieldKey } from '../composer/fieldContract'
+import type { FieldKey } from '../composer/field/fieldContract'
 import type { Reference, TextRange } from '../model/referenceLinks'
 
 export interface SlashCommand {

@@ -1,7 +1,8 @@
 import { computed, getCurrentInstance, nextTick, ref, watch } from 'vue'
+import { freshScrollPosition } from '@/components/layout/scrollPosition'
 import { useViewport } from '@/components/layout/useViewport'
 import { panelViewport } from '@/components/popups/panelViewport'
-import { measureElement, type ElementRect } from '@/platform/window'
+import { measureElement, type ElementRect } from '@/platform/screen/window'
 import { useRequestGuard } from '@/stores/requestGuard'
 import { clamp } from '@/utils/values'
 
@@ -42,8 +43,7 @@ export function useMenuLayout(inputs: MenuLayoutInputs) {
 
   function scrollTo(position: number) {
     if (Math.abs(position - scrolled.value) < 1) return
-    // The scroll view ignores a position that it was given before.
-    scrollTarget.value = position === scrollTarget.value ? position + 0.1 : position
+    scrollTarget.value = freshScrollPosition(position, scrollTarget.value)
     scrolled.value = position
   }
 

@@ -1,12 +1,12 @@
 import { inject, type InjectionKey } from 'vue'
-import type { ElementRect } from '@/platform/window'
+import type { ElementRect } from '@/platform/screen/window'
 import type { TurnActions } from '../turns/useTurnActions'
 import type { TurnView } from '../turns/views/turnView'
 import type { useLiveConnection } from './useLiveConnection'
 import type { useMetricsPopup } from './useMetricsPopup'
 
 /** What the rows of the thread share. Each row reads only what concerns its own turn, and is drawn again only for that. */
-export interface ThreadContext {
+interface ThreadContext {
   turnOf(id: string): TurnView | undefined
   actions: TurnActions
   connection: ReturnType<typeof useLiveConnection>

@@ -6,7 +6,6 @@ import { GatewayApi } from '@/services/api/gatewayApi'
 import { credentialHeaders, resolveRequestUrl } from '@/services/api/http'
 import { originOf } from '@/services/api/requestUrl'
 import { ignore } from '@/utils/attempt'
-import { filledText, isRecord } from '@/utils/values'
 import { workspaceTransfer } from './workspaceTransfer'
 
 const TICKET_PATH = /^\/api\/mobile\/downloads\/[^?#]*$/
@@ -25,9 +24,9 @@ export async function downloadFile(url: string, fileName: string, checkpoint: Ch
 export async function downloadWorkspaceFiles(paths: string[]): Promise<string> {
   if (paths.length === 0) throw new Error('请选择需要下载的文件')
   const ticket = await GatewayApi.workspace.downloadTicket(paths)
-  if (!isRecord(ticket) || typeof ticket.url !== 'string' || !TICKET_PATH.test(ticket.url)) throw invalidAddress()
+  if (!ticket || !TICKET_PATH.test(ticket.url)) throw invalidAddress()
 
-  const fileName = filledText(ticket.filename) ?? 'document'
+  const fileName = ticket.filename || 'document'
   await downloadFile(resolveRequestUrl(ticket.url), fileName)
   return fileName
 }

@@ -1,16 +1,16 @@
 import type { PickedFile } from '@/platform/files/pickedFile'
 import type { UploadLimits } from '@/services/api/records/uploads'
-import { isRecord } from '@/utils/values'
 
+type OfferedLimits = Partial<UploadLimits> | undefined
 type BatchLimits = Omit<UploadLimits, 'max_references'>
 
-function limitOf(reply: unknown, name: keyof UploadLimits, minimum: number): number {
-  const value = isRecord(reply) ? reply[name] : undefined
+function limitOf(reply: OfferedLimits, name: keyof UploadLimits, minimum: number): number {
+  const value = reply?.[name]
   if (typeof value === 'number' && Number.isSafeInteger(value) && value >= minimum) return value
   throw new Error('上传限制无效，请稍后重试')
 }
 
-export function readBatchLimits(reply: unknown): BatchLimits {
+export function readBatchLimits(reply: OfferedLimits): BatchLimits {
   return {
     max_file_bytes: limitOf(reply, 'max_file_bytes', 0),
     max_batch_files: limitOf(reply, 'max_batch_files', 1),
@@ -18,7 +18,7 @@ export function readBatchLimits(reply: unknown): BatchLimits {
   }
 }
 
-export function readUploadLimits(reply: unknown): UploadLimits {
+export function readUploadLimits(reply: OfferedLimits): UploadLimits {
   return { ...readBatchLimits(reply), max_references: limitOf(reply, 'max_references', 1) }
 }
 

@@ -4,36 +4,13 @@
  */
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { uploadBodyOf } from '@/platform/files/transferRequest'
-import type { RequestTask } from '@/platform/request'
+import type { RequestTask } from '@/platform/network/request'
 import { ApiError, isClearRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import type { FinishedUpload, UploadReceipt, UploadRecordStatus } from '@/services/api/records/uploads'
+import { readReceipt } from '@/services/api/operations/transferReplies'
+import type { FinishedUpload, UploadReceipt } from '@/services/api/records/uploads'
 import { encodePathSegment } from '@/services/api/requestUrl'
-import { filledText, isRecord, textOf } from '@/utils/values'
 import { workspaceTransfer } from './workspaceTransfer'
-
-/** The gateway answered, but not with the record that was asked for. */
-export class ForeignReceiptError extends Error {
-  constructor() {
-    super('上传回执与所选文件不匹配，请检查上传记录')
-  }
-}
-
-function readReceipt(reply: unknown): UploadReceipt {
-  const id = isRecord(reply) ? filledText(reply.id) : undefined
-  if (!isRecord(reply) || !id) throw new ForeignReceiptError()
-  const path = isRecord(reply.reference) && reply.reference.kind === 'file' && filledText(reply.reference.path)
-  return {
-    id,
-    request_id: textOf(reply.request_id),
-    name: textOf(reply.name),
-    size: typeof reply.size === 'number' ? reply.size : undefined,
-    // A status that we do not know counts as neither finished nor unclear.
-    status: reply.status as UploadRecordStatus,
-    reference: path ? { kind: 'file', path } : undefined,
-    user_message: filledText(reply.user_message),
-  }
-}
 
 export async function createUploadRecord(
   requestId: string,
@@ -41,15 +18,15 @@ export async function createUploadRecord(
 ): Promise<UploadReceipt> {
   // The mini-program's chooser reports "file" or "image" as the type.
   const mediaType = type?.includes('/') ? { media_type: type } : {}
-  return readReceipt(await GatewayApi.workspace.createUpload({ request_id: requestId, name, size, ...mediaType }))
+  return GatewayApi.workspace.createUpload({ request_id: requestId, name, size, ...mediaType })
 }
 
 export async function readUploadRecord(id: string): Promise<UploadReceipt> {
-  return readReceipt(await GatewayApi.workspace.uploadStatus(id))
+  return GatewayApi.workspace.uploadStatus(id)
 }
 
 export async function requestUploadCancel(id: string): Promise<UploadReceipt> {
-  return readReceipt(await GatewayApi.workspace.cancelUpload(id))
+  return GatewayApi.workspace.cancelUpload(id)
 }
 
 /** After a failure the content may have arrived all the same: read the record, never send again blindly. */

@@ -1,7 +1,7 @@
 /** File contents travel outside the request layer, which knows only JSON and gives up much sooner. */
 import { platformFileError } from '@/platform/files/fileError'
 import { sendTransfer } from '@/platform/files/transferRequest'
-import type { HttpMethod, RequestTask } from '@/platform/request'
+import type { HttpMethod, RequestTask } from '@/platform/network/request'
 import { handleAuthFailure } from '@/services/api/authGates'
 import { buildRequestHeaders, credentialHeaders, resolveRequestUrl } from '@/services/api/http'
 import { ignore } from '@/utils/attempt'

@@ -1,7 +1,8 @@
+import { localDateText } from '@/components/popups/calendar/dateText'
+import { twoDigits } from '@/utils/text'
+
 const Weekdays = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六']
 const UNKNOWN = '时间未知'
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** The short time under a message and the full one for its tooltip, both local. */
 export function messageTime(createdAt: string | undefined, now: Date): { label: string; title: string } {
@@ -9,7 +10,7 @@ export function messageTime(createdAt: string | undefined, now: Date): { label: 
   if (Number.isNaN(date.getTime())) return { label: UNKNOWN, title: UNKNOWN }
 
   const clock = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
-  const day = `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+  const day = localDateText(date)
   return {
     label: date.toDateString() === now.toDateString() ? clock : `${Weekdays[date.getDay()]} ${clock}`,
     title: `${day} ${clock}:${twoDigits(date.getSeconds())}`,

@@ -2,7 +2,7 @@
 import { AppConfig } from '@/platform/config'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { credentialHeaders } from '@/services/api/http'
-import { filledText, isRecord, textOf } from '@/utils/values'
+import { filledText, isCount, isRecord, textOf } from '@/utils/values'
 import type { UploadEntry } from './uploadRow'
 
 type Row = UploadEntry['row']
@@ -30,7 +30,7 @@ function restoredRow(item: unknown): Row[] {
   if (!isRecord(item) || item.status === 'ready') return []
   const { requestId, name, size } = item
   if (typeof requestId !== 'string' || typeof name !== 'string') return []
-  if (typeof size !== 'number' || !Number.isSafeInteger(size) || size < 0) return []
+  if (!isCount(size)) return []
 
   const file = { requestId, uploadId: filledText(item.uploadId), name, size, type: textOf(item.type) }
   const row = { ...file, cancelRequested: item.cancelRequested === true }

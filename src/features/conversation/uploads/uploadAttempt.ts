@@ -1,6 +1,6 @@
 /** One try at bringing a row's file into the workspace. */
 import { readPickedFileBytes } from '@/platform/files/readPickedFile'
-import type { RequestTask } from '@/platform/request'
+import type { RequestTask } from '@/platform/network/request'
 import { failureText } from '@/services/api/errorText'
 import { ignore } from '@/utils/attempt'
 import { fileFingerprint } from '../transfer/fileFingerprint'

@@ -27,7 +27,7 @@ export function createUploadList(scopeKey: string, onReady: (receipt: FinishedUp
   const reportedIds = new Set<string>()
   let isDisposed = false
 
-  /** Once it is not, nothing more is sent, written or reported: the rows belong to another user. */
+  /** Once this is false, nothing more is sent, written or reported: the rows belong to another user. */
   const isAlive = () => !isDisposed && currentAuthorization() === account
 
   function publish(): void {

@@ -1,11 +1,11 @@
 /** A row's record on the gateway: finding it, checking it and cancelling it. */
-import { failureText } from '@/services/api/errorText'
+import { errorText, failureText } from '@/services/api/errorText'
+import { ForeignReceiptError } from '@/services/api/operations/transferReplies'
 import type { UploadReceipt } from '@/services/api/records/uploads'
 import { newRequestId } from '@/services/api/requestId'
 import { ignore } from '@/utils/attempt'
 import {
   createUploadRecord,
-  ForeignReceiptError,
   isOpen,
   isRecordGone,
   isRefusal,
@@ -58,7 +58,7 @@ export function showRefusal(list: UploadList, entry: UploadEntry, failure: unkno
   if (!isRefusal(failure)) return false
   const isGone = entry.row.uploadId !== undefined && isRecordGone(failure)
   if (isGone) forgetRecord(entry)
-  list.show(entry, notUploaded(entry, isGone ? undefined : failure.message))
+  list.show(entry, notUploaded(entry, isGone ? undefined : errorText(failure)))
   return true
 }
 

@@ -13,7 +13,7 @@ import { createUploadList, releaseFile } from './uploadList'
 import { cancelUploadRecord, checkUploadRecord, forgetRecord } from './uploadRecord'
 import { isUnfinished, type UploadEntry } from './uploadRow'
 
-export interface UploadHost {
+interface UploadHost {
   /** How many references the message being written holds already. */
   referenceCount(): number
   /** Told once for each finished upload. */

@@ -2,7 +2,7 @@
 import type { Schedule, ScheduleKind } from '@/services/api/records/schedules'
 import { DEFAULT_ZONE, formatDateInZone, instantToZonedInput } from '../zonedTime/wallClock'
 
-export type CronPreset = 'daily' | 'weekdays' | 'weekly' | 'advanced'
+type CronPreset = 'daily' | 'weekdays' | 'weekly' | 'advanced'
 
 export interface ScheduleForm {
   title: string

@@ -10,8 +10,6 @@ import type { ScheduleChanges } from '../useScheduleChanges'
 import { defaultScheduleForm, scheduleToForm, type ScheduleForm } from './scheduleForm'
 import { scheduleFormToPayload, validateScheduleForm, type CheckedField, type FieldMessages } from './schedulePayload'
 
-export type ScheduleEditor = ReturnType<typeof useScheduleEditor>
-
 /** The dialog in which a task is created or edited. */
 export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges, list: TaskList) {
   const previewGuard = visit.createGuard()

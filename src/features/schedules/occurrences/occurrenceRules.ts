@@ -1,5 +1,6 @@
 import type { OccurrenceDelivery, ScheduleOccurrence } from '@/services/api/records/schedules'
 import { adjustBalanceMessage } from '@/services/api/httpErrorMessages'
+import { NO_VALUE } from '@/utils/text'
 import { ownValue } from '@/utils/values'
 
 const StatusLabels: Record<string, string> = {
@@ -26,7 +27,7 @@ const StatusLabels: Record<string, string> = {
 }
 
 export function occurrenceStatusLabel(status?: string): string {
-  return status ? (ownValue(StatusLabels, status) ?? status) : '—'
+  return status ? (ownValue(StatusLabels, status) ?? status) : NO_VALUE
 }
 
 export function statusTone(status = '') {

@@ -1,13 +1,14 @@
 /** Between instants and what the clocks of an IANA zone show. */
+import { NO_VALUE } from '@/utils/text'
 import { offsetMinutes } from './zoneRules'
 
 export const DEFAULT_ZONE = 'Asia/Shanghai'
 
 /** Four digits of year, two of everything else. */
-export type ZonedDateParts = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', string>
+type ZonedDateParts = Record<'year' | 'month' | 'day' | 'hour' | 'minute' | 'second', string>
 
 const LOCAL_TEXT = /^(\d{4})-(\d{2})-(\d{2})T(\d{2}):(\d{2})$/
-/** Two settle every time that exists; around a skipped hour the guesses never settle. */
+/** Two rounds find any time that exists; in an hour that the zone skips, the guesses never agree. */
 const MAX_CORRECTIONS = 4
 
 export function isKnownZone(zone: string): boolean {
@@ -21,7 +22,7 @@ function wallClockOf(instant: number, zone: string): number {
   return instant + offset * 60_000
 }
 
-export function zonedDateParts(instant: number, zone: string): ZonedDateParts {
+function zonedDateParts(instant: number, zone: string): ZonedDateParts {
   const [year, month, day, hour, minute, second] = new Date(wallClockOf(instant, zone)).toISOString().split(/[-T:.]/)
   return { year, month, day, hour, minute, second }
 }
@@ -56,8 +57,8 @@ export function instantToZonedInput(isoText: string, zone: string): string {
 
 /** "2025/01/01 08:00". Never throws. */
 export function formatDateInZone(value: string | number | null | undefined, zone = DEFAULT_ZONE): string {
-  if (value == null || value === '') return '—'
+  if (value == null || value === '') return NO_VALUE
   const instant = new Date(value).getTime()
   if (Number.isNaN(instant)) return String(value)
-  return isKnownZone(zone) ? localTextOf(instant, zone).replace(/-/g, '/').replace('T', ' ') : '—'
+  return isKnownZone(zone) ? localTextOf(instant, zone).replace(/-/g, '/').replace('T', ' ') : NO_VALUE
 }

@@ -11,6 +11,6 @@ export function zoneIds(): string[] {
 /** Minutes east of UTC at the instant; undefined for a zone that the database does not know. */
 export function offsetMinutes(zone: string, instant: number): number | undefined {
   const rules = moment.tz.zone(zone)
-  // The library counts westwards.
+  // The library's offsets are positive west of UTC.
   return rules ? 0 - rules.utcOffset(instant) : undefined
 }

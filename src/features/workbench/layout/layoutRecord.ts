@@ -1,4 +1,4 @@
-import { clamp, isRecord } from '@/utils/values'
+import { clamp, isFiniteNumber, isRecord } from '@/utils/values'
 import {
   DEFAULT_NAVIGATOR_WIDTH,
   DefaultPaneWeights,
@@ -9,7 +9,7 @@ import {
 } from './paneSizes'
 
 /** What is stored for one user and session. */
-export interface WorkbenchLayoutRecord {
+interface WorkbenchLayoutRecord {
   /** As the user asked for it; a narrow window shows less without forgetting it. */
   width: number
   weights: PerPane<number>
@@ -17,7 +17,7 @@ export interface WorkbenchLayoutRecord {
 }
 
 /** Weights that add up to 1. One unusable weight discards all three. */
-export function normalizePaneWeights(stored: unknown): PerPane<number> {
+function normalizePaneWeights(stored: unknown): PerPane<number> {
   const weights = perPane(pane => (isRecord(stored) ? Number(stored[pane]) : NaN))
   const values = Object.values(weights)
   if (!values.every(weight => Number.isFinite(weight) && weight > 0)) return { ...DefaultPaneWeights }
@@ -29,7 +29,7 @@ export function normalizePaneWeights(stored: unknown): PerPane<number> {
 /** Whatever is missing or unusable takes its default. */
 export function layoutRecordFrom(stored: unknown): WorkbenchLayoutRecord {
   const { width, weights, collapsed } = isRecord(stored) ? stored : ({} as Record<string, unknown>)
-  const hasWidth = typeof width === 'number' && Number.isFinite(width)
+  const hasWidth = isFiniteNumber(width)
   return {
     width: hasWidth ? clamp(width, MIN_NAVIGATOR_WIDTH, MAX_NAVIGATOR_WIDTH) : DEFAULT_NAVIGATOR_WIDTH,
     weights: normalizePaneWeights(weights),

@@ -1,7 +1,7 @@
 /** The sizes of the workbench's navigation column and of the three panes stacked in it, in px. */
 import { clamp } from '@/utils/values'
 
-export const WorkbenchPaneIds = ['files', 'factors', 'strategies'] as const
+const WorkbenchPaneIds = ['files', 'factors', 'strategies'] as const
 export type WorkbenchPaneId = (typeof WorkbenchPaneIds)[number]
 export type PerPane<T> = Record<WorkbenchPaneId, T>
 

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, watch, type ComputedRef } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { readStorage, writeStorage } from '@/platform/storage'
 import { WORKBENCH_LAYOUT_PREFIX } from '@/stores/userStorage'
 import { layoutRecordFrom } from './layoutRecord'
@@ -14,7 +15,7 @@ export type { WorkbenchPaneId }
 
 const SAVE_DELAY_MS = 150
 
-export interface WorkbenchLayout {
+interface WorkbenchLayout {
   /** The navigation column's width within what is available now. */
   width: ComputedRef<number>
   heights: ComputedRef<PerPane<number>>
@@ -34,13 +35,13 @@ export function useWorkbenchLayout(
 ): WorkbenchLayout {
   const record = reactive(layoutRecordFrom(null))
   let storageKey = ''
-  let saveTimer: ReturnType<typeof setTimeout> | undefined
+  const saving = useDelay(save, SAVE_DELAY_MS)
 
   const width = computed(() => clampNavigatorWidth(record.width, size().width))
   const heights = computed(() => distributePaneHeights(size().height, record.weights, record.collapsed))
 
   function save() {
-    clearTimeout(saveTimer)
+    saving.cancel()
     // Signing out empties the scope and removes the records: a last save would bring one back.
     if (!storageKey || !scope()) return
     writeStorage(storageKey, {
@@ -48,11 +49,6 @@ export function useWorkbenchLayout(
       weights: { ...record.weights },
       collapsed: { ...record.collapsed },
     })
-  }
-
-  function saveSoon() {
-    clearTimeout(saveTimer)
-    saveTimer = setTimeout(save, SAVE_DELAY_MS)
   }
 
   function enterScope(name: string) {
@@ -66,7 +62,7 @@ export function useWorkbenchLayout(
   }
 
   watch(scope, enterScope, { immediate: true })
-  watch(record, saveSoon)
+  watch(record, saving.restart)
   onScopeDispose(save)
 
   return {

@@ -1,6 +1,6 @@
-import { MarketLabels } from '@/features/research/results/labels'
-import { NO_VALUE } from '@/features/research/results/numberText'
+import { MarketLabels } from '@/features/research/results/format/labels'
 import type { AssetPreview } from '@/features/research/results/assetPreview'
+import { NO_VALUE } from '@/utils/text'
 
 export const Libraries = {
   factor: { title: '因子库', noun: '因子', runWord: '分析', icon: 'factors' },

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { ResearchListItem } from '@/services/api/records/research'
@@ -22,14 +23,14 @@ export function useLibraryList(props: Readonly<NextWorkbenchNavigatorProps>, isS
   const guard = useRequestGuard()
   const advance = createCursorTrail()
   let isUpToDate = false
-  let typingTimer: ReturnType<typeof setTimeout> | undefined
+  const typingPause = useDelay(() => reload(), TYPING_PAUSE_MS)
 
   const visibleItems = computed(() => items.value.filter(item => !item.deleted_at))
   const isFiltered = computed(() => query.value !== '' || market.value !== ALL_MARKETS)
 
   async function loadLibraryPage(more: boolean) {
     if (!isShown.value || (more && (activity.value !== 'resting' || !nextCursor.value))) return
-    clearTimeout(typingTimer)
+    typingPause.cancel()
     const isWanted = guard.begin()
     const cursor = more ? nextCursor.value : ''
     if (activity.value === 'resting') activity.value = 'loading'
@@ -56,7 +57,7 @@ export function useLibraryList(props: Readonly<NextWorkbenchNavigatorProps>, isS
 
   function stop() {
     guard.cancel()
-    clearTimeout(typingTimer)
+    typingPause.cancel()
     activity.value = 'resting'
   }
 
@@ -75,7 +76,7 @@ export function useLibraryList(props: Readonly<NextWorkbenchNavigatorProps>, isS
     // Were the old rows kept, a failed search would show them as its result and page on with their cursor.
     clear()
     activity.value = 'searching'
-    typingTimer = setTimeout(reload, TYPING_PAUSE_MS)
+    typingPause.restart()
   }
 
   /** Takes the text again because the field reports typing late outside the web. */

@@ -16,7 +16,7 @@ interface Needs {
   isShown: Readonly<Ref<boolean>>
 }
 
-/** The offer to reference an item in the chat, the gestures that raise it, and the tap that is none of them. */
+/** The menu that references an item in the chat, the gestures that open it, and the plain tap that opens the item. */
 export function useReferenceMenu({ props, emit, items, isShown }: Needs) {
   /** Without a menu id the pane draws the offer itself. */
   const offer = shallowRef<{ itemId: string; menuId?: string } | null>(null)

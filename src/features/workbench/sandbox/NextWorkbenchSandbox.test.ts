@@ -4,6 +4,8 @@ import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { firePage } from '@test/support/pageHooks'
 import { GatewayApi } from '@/services/api/gatewayApi'
+import { readSandboxStatus } from '@/services/api/operations/sandboxReplies'
+import type { SandboxStatus } from '@/services/api/records/sandbox'
 import NextWorkbenchSandbox from './NextWorkbenchSandbox.vue'
 
 // These rules are about timing, so the clock and the gateway's calls are stand-ins. The rest is in test/web.
@@ -11,7 +13,7 @@ const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 const after = (seconds: number) => new Date(Date.now() + seconds * 1000).toISOString()
 const late = <Reply>(ms: number, reply: Reply) => new Promise<Reply>(resolve => setTimeout(resolve, ms, reply))
 
-async function showSandbox(reply: object, activeRunId?: string) {
+async function showSandbox(reply: SandboxStatus, activeRunId?: string) {
   const read = vi.spyOn(GatewayApi.profile, 'sandbox').mockResolvedValue(reply)
   const props = { active: true, scope: '1001:a', activeRunId }
   const panel = mount(NextWorkbenchSandbox, { props, global: { plugins: [createPinia()] } })
@@ -72,7 +74,9 @@ it('forgets the status on a hide or in another conversation, and drops what was 
   await pass()
   expect([panel.text(), vi.getTimerCount()]).toEqual(['读取沙箱状态…', 0])
 
-  read.mockReturnValueOnce(late(100, { state: 'running' })).mockResolvedValue({ state: 7 })
+  read
+    .mockReturnValueOnce(late(100, { state: 'running' }))
+    .mockImplementation(async () => readSandboxStatus({ state: 7 }))
   firePage('show')
   await pass()
   await panel.setProps({ scope: '1001:b', activeRunId: 'run-2' })
@@ -86,7 +90,7 @@ it('forgets the status on a hide or in another conversation, and drops what was 
 
 it('keeps a saved idle time against an older read, and the old one after a failure', async () => {
   const { read, panel, tap } = await showSandbox({ state: 'running', idle_seconds: 300 })
-  const save = vi.spyOn(GatewayApi.profile, 'updateSandbox').mockImplementation(() => late(50, { idle_seconds: 60 }))
+  const save = vi.spyOn(GatewayApi.profile, 'updateSandbox').mockImplementation(() => late(50, 60))
   const pressed = () => panel.get('[aria-pressed="true"]').text()
   await tap('沙箱设置')
   await tap('5 分钟')

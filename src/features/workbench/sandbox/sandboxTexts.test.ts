@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { areMetricsStale, readSandboxStatus } from './sandboxStatus'
+import { readSandboxStatus } from '@/services/api/operations/sandboxReplies'
+import { areMetricsStale } from './sandboxStatus'
 import { billingLines, idleCountdownText, resourceRows, sandboxSummary } from './sandboxTexts'
 
 const NOW = new Date(2026, 2, 9, 14, 5).getTime()

@@ -5,6 +5,7 @@ import {
   type LabelValueRow,
 } from '@/features/account/amounts/measures'
 import type { SandboxStatus } from '@/services/api/records/sandbox'
+import { NO_VALUE, twoDigits } from '@/utils/text'
 import { ownValue } from '@/utils/values'
 import { idleDeadlineOf, isPrewarming, secondsUntil } from './sandboxStatus'
 
@@ -20,7 +21,6 @@ const BYTE_UNITS = ['B', 'KiB', 'MiB', 'GiB', 'TiB', 'PiB']
 const ROUNDING_RULE = '不足一分钟按一分钟计（向上取整）。'
 
 const oneDecimal = (value: number) => Number(value.toFixed(1))
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 export function sandboxStateLabel(status: SandboxStatus | null, hasFailed = false): string {
   if (status) return ownValue(SandboxStateLabels, status.state) ?? '沙箱状态未知'
@@ -28,11 +28,11 @@ export function sandboxStateLabel(status: SandboxStatus | null, hasFailed = fals
 }
 
 function formatSandboxPercent(percent?: number): string {
-  return percent === undefined ? '—' : `${oneDecimal(percent)}%`
+  return percent === undefined ? NO_VALUE : `${oneDecimal(percent)}%`
 }
 
 function formatBinaryBytes(bytes?: number): string {
-  if (bytes === undefined) return '—'
+  if (bytes === undefined) return NO_VALUE
   const unit = Math.min(BYTE_UNITS.length - 1, Math.floor(Math.log2(Math.max(1, bytes)) / 10))
   return `${oneDecimal(bytes / 1024 ** unit)} ${BYTE_UNITS[unit]}`
 }

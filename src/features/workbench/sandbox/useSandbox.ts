@@ -1,13 +1,12 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
 import { usePollingWhile } from '@/components/timing/usePolling'
-import { copyText } from '@/platform/clipboard'
+import { copyText } from '@/platform/input/clipboard'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { SandboxStatus } from '@/services/api/records/sandbox'
 import { useRequestGuard, type IsWanted } from '@/stores/requestGuard'
-import type { NextWorkbenchSandboxProps } from '../contracts'
-import { idleDeadlineOf, instantOf, readSandboxStatus, readSavedIdleSeconds } from './sandboxStatus'
+import { idleDeadlineOf, instantOf } from './sandboxStatus'
 import { sandboxSummary } from './sandboxTexts'
 import { useServerClock } from './useServerClock'
 
@@ -17,13 +16,21 @@ const BUSY_STATES = ['starting', 'running', 'stopping']
 
 type Write = { kind: 'prewarm' } | { kind: 'preset'; seconds: number }
 
+export interface NextWorkbenchSandboxProps {
+  active?: boolean
+  scope?: string
+  sessionId?: string
+  modelId?: string
+  activeRunId?: string | null
+}
+
 /** Follows the sandbox while it can be seen. Nothing is kept over a hide or a change of scope. */
 export function useSandbox(props: Readonly<NextWorkbenchSandboxProps>) {
   const status = shallowRef<SandboxStatus | null>(null)
   const write = shallowRef<Write | null>(null)
   const error = ref('')
   const notice = ref('')
-  /** Was already read for: a server that is late with the shutdown must not be asked in a loop. */
+  /** The last deadline that caused a read: a server that is late with the shutdown must not be asked in a loop. */
   let handledDeadline: number | undefined
 
   const isPageVisible = usePageVisible()
@@ -57,7 +64,7 @@ export function useSandbox(props: Readonly<NextWorkbenchSandboxProps>) {
     try {
       const reply = await GatewayApi.profile.sandbox()
       if (!isWanted()) return
-      status.value = readSandboxStatus(reply)
+      status.value = reply
       clock.setTo(instantOf(status.value.server_time))
       noteDueDeadline()
       error.value = ''
@@ -100,7 +107,7 @@ export function useSandbox(props: Readonly<NextWorkbenchSandboxProps>) {
     write.value = { kind: 'preset', seconds }
     poller.restart()
     try {
-      const saved = readSavedIdleSeconds(await GatewayApi.profile.updateSandbox(seconds))
+      const saved = await GatewayApi.profile.updateSandbox(seconds)
       if (!isWanted()) return
       // The deadline has moved, and only the next read tells where to.
       status.value = { ...before, idle_seconds: saved, idle_deadline_at: undefined }

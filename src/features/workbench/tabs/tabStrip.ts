@@ -1,5 +1,5 @@
 /** The rules of the workbench's tab strip. Lengths are px. */
-import type { ElementRect, WindowSize } from '@/platform/window'
+import type { ElementRect, WindowSize } from '@/platform/screen/window'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
 
 const POPUP_WIDTH = 240
@@ -15,7 +15,7 @@ const MAX_LIST_HEIGHT = 360
 
 export const TAB_MENU_HEIGHT = 250
 
-export interface CloseChoice {
+interface CloseChoice {
   label: string
   /** In strip order; empty when the choice would close nothing. */
   ids: string[]

@@ -1,6 +1,6 @@
 import { computed, getCurrentInstance, nextTick, onMounted, ref, watch } from 'vue'
 import { useBoxChange } from '@/components/layout/useBoxChange'
-import { measureElement } from '@/platform/window'
+import { measureElement } from '@/platform/screen/window'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import { isTabInSight } from './tabStrip'
 

@@ -1,7 +1,7 @@
 import { computed, getCurrentInstance, nextTick, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import { useBoxChange } from '@/components/layout/useBoxChange'
 import { useViewport } from '@/components/layout/useViewport'
-import { currentWindowSize, measureElement } from '@/platform/window'
+import { currentWindowSize, measureElement } from '@/platform/screen/window'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import { overflowListHeight, placeTabMenu, rowOverflows, TAB_MENU_HEIGHT } from './tabStrip'
 

@@ -1,17 +1,28 @@
 /** What an opened block shows. A field that is missing or malformed leaves its part out. */
+import { lastPathPart } from '@/platform/files/fileNames'
 import type { WorkspaceReference } from '@/services/api/records/references'
 import type { TimelineBlock } from '@/services/api/records/runs'
-import { clamp, filledText, isCount, isRecord, ownValue, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
-import { fileNameOf, imageSourcePath } from '../images/imagePaths'
+import {
+  clamp,
+  filledText,
+  isCount,
+  isRecord,
+  listOrEmpty,
+  ownValue,
+  recordsIn,
+  textOf,
+  type UnknownRecord,
+} from '@/utils/values'
+import { imageSourcePath } from '../images/imagePaths'
 import { detailOf, fetchErrorOf, isCommand, isQuestion, outcomeOf } from '../model/blockFacts'
 import { blockStatusLabel, webFetchErrorText } from './blockLabels'
 
-export interface DetailLine {
+interface DetailLine {
   text: string
   style: 'plain' | 'code' | 'error'
 }
 
-export interface BlockFile {
+interface BlockFile {
   /** As the tool reported it. */
   path: string
   name: string
@@ -32,7 +43,7 @@ export function fileOf(block: TimelineBlock): BlockFile | undefined {
   const detail = detailOf(block)
   const path = filledText(detail.path)
   if (!path || detail.kind === 'fetch' || isCommand(block)) return undefined
-  const name = fileNameOf(path) || path
+  const name = lastPathPart(path) || path
   const workspacePath = imageSourcePath(path)
   return { path, name, reference: workspacePath ? { kind: 'file', path: workspacePath, name } : undefined }
 }
@@ -69,7 +80,7 @@ export function shellOf(block: TimelineBlock) {
 
 function answerText(question: UnknownRecord, answer: unknown): string {
   if (!isRecord(answer)) return ''
-  const chosen: unknown[] = Array.isArray(answer.selected_option_ids) ? answer.selected_option_ids : []
+  const chosen = listOrEmpty(answer.selected_option_ids)
   const labels = chosen.map(id => recordsIn(question.options).find(option => option.id === id)?.label)
   return [...labels, answer.custom_text, answer.skipped === true && '已跳过'].filter(filledText).join('、')
 }

@@ -1,9 +1,10 @@
 /** The progress and the results of a research task. */
+import { lastPathPart } from '@/platform/files/fileNames'
 import type { AssetKind, AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import type { TimelineBlock } from '@/services/api/records/runs'
 import { filledText, hasOwn, isRecord, recordsIn, textOf } from '@/utils/values'
 import { AssetKindLabels } from '../../model/referenceLinks'
-import { fileNameOf, imageSourcePath } from '../images/imagePaths'
+import { imageSourcePath } from '../images/imagePaths'
 
 function assetOf(candidate: unknown): AssetReference | undefined {
   if (!isRecord(candidate)) return undefined
@@ -24,7 +25,7 @@ export function taskFilesOf({ task }: TimelineBlock): { label: string; reference
   const labels = new Map<string, string>()
   for (const file of recordsIn(task?.files)) {
     const path = imageSourcePath(file.path)
-    if (path && !labels.has(path)) labels.set(path, filledText(file.title) ?? fileNameOf(path))
+    if (path && !labels.has(path)) labels.set(path, filledText(file.title) ?? lastPathPart(path))
   }
   return [...labels].map(([path, label]) => ({ label, reference: { kind: 'file', path } }))
 }

@@ -1,9 +1,10 @@
 import { computed, watch } from 'vue'
+import { lastPathPart } from '@/platform/files/fileNames'
 import type { TimelineBlock } from '@/services/api/records/runs'
 import { useNextStore } from '@/stores/next'
 import type { ToolReadPreview } from '@/stores/next/workbench/types'
 import { textOf } from '@/utils/values'
-import { fileNameOf, isPlainPath, MAX_PATH_LENGTH } from '../images/imagePaths'
+import { isPlainPath, MAX_PATH_LENGTH } from '../images/imagePaths'
 import { detailOf } from '../model/blockFacts'
 
 const SKILL_ROOT = '/opt/mirt/skills/'
@@ -38,7 +39,7 @@ export function useSkillPreview(props: { runId: string; block: TimelineBlock }) 
     const toolPreview = skillPreview.value
     if (!toolPreview) return
     openedIn = { generation: next.generation, sessionId: next.session?.id }
-    const tab = { id: tabIdOf(toolPreview), title: fileNameOf(toolPreview.path) || toolPreview.path, toolPreview }
+    const tab = { id: tabIdOf(toolPreview), title: lastPathPart(toolPreview.path) || toolPreview.path, toolPreview }
     next.openTab(
       { ...tab, kind: 'file', readOnly: true, sourceSessionId: openedIn.sessionId, sourceRunId: props.runId },
       true,

@@ -26,8 +26,3 @@ export function workspaceImagePath(path: unknown): string | undefined {
   if (!path.startsWith('/')) return tidy || undefined
   return `/${tidy}`.startsWith(SANDBOX_ROOT) ? `/${tidy}`.slice(SANDBOX_ROOT.length) : undefined
 }
-
-/** Tools may report paths with backslashes, too. */
-export function fileNameOf(path: string): string {
-  return path.split(/[/\\]/).pop() ?? ''
-}

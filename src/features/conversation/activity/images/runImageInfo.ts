@@ -28,7 +28,7 @@ interface ImagePayload {
   omittedCount?: number
 }
 
-export interface RunImageInfo extends ImagePayload {
+interface RunImageInfo extends ImagePayload {
   /** The run that stores the image. */
   runId: string
   contentIndex: number

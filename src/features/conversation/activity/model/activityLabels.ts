@@ -1,10 +1,10 @@
 /** The words for what the agent does, as the summaries of its action groups use them. */
+import { lastPathPart } from '@/platform/files/fileNames'
 import type { TimelineBlock } from '@/services/api/records/runs'
 import { ownValue, textOf } from '@/utils/values'
-import { fileNameOf } from '../images/imagePaths'
 import { activityCategory, commandOf, detailOf, type ActivityCategory } from './blockFacts'
 
-export type Wording = readonly [simplified: string, traditional: string, english: string]
+type Wording = readonly [simplified: string, traditional: string, english: string]
 export type Translate = (...forms: Wording) => string
 type Wordings = Readonly<Record<string, Wording>>
 
@@ -128,6 +128,6 @@ export function activityBlockLabel(block: TimelineBlock, status: string, transla
 
   const verb = pickTranslation(translate, step.verb)
   if (!step.otherwise) return verb
-  const subject = category === 'command' ? commandOf(block) : fileNameOf(textOf(detailOf(block).path) ?? '')
+  const subject = category === 'command' ? commandOf(block) : lastPathPart(textOf(detailOf(block).path) ?? '')
   return subject ? `${verb} ${subject}` : verb + pickTranslation(translate, step.otherwise)
 }

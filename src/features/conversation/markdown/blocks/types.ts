@@ -13,7 +13,7 @@ export type InlineObject =
 /** An HTML run closes every element it opens. */
 export type InlinePart = { kind: 'html'; html: string } | InlineObject
 
-export interface MessageTableCell {
+interface MessageTableCell {
   parts: InlinePart[]
   align: ColumnAlignment
 }

@@ -1,6 +1,6 @@
 /** What a line is by its look. These tests read raw and escaped text alike. */
 
-export interface ListLine {
+interface ListLine {
   indent: string
   /** The digits of an ordered item. */
   number?: string

@@ -17,7 +17,7 @@ const DelimiterMarks = /^[\s|:-]+$/
 const DelimiterCell = /^:?-{3,}:?$/
 
 /** With `keepsCode`, a "|" inside a code span does not end the cell. */
-export function splitTableCells(line: string, keepsCode = false): string[] {
+function splitTableCells(line: string, keepsCode = false): string[] {
   let row = line.trim()
   if (row.startsWith('|')) row = row.slice(1)
   if (row.endsWith('|') && !row.endsWith('\\|')) row = row.slice(0, -1)

@@ -1,15 +1,14 @@
 import { onBeforeUnmount, ref, watch } from 'vue'
-import { prefersReducedMotion } from '@/platform/appearance'
+import { prefersReducedMotion } from '@/platform/screen/appearance'
 import { startsWithText } from './streamParser'
 
 interface RevealedText {
   content: string
-  revealInterval: number
   animateAppend: boolean
 }
 
-const MS_PER_CHARACTER = 6
-const MIN_STEP = 2
+const STEP_MS = 80
+const STEP_CHARACTERS = 13
 
 /** Follows the content: text that was appended step by step, any other change at once. */
 export function useRevealedText(text: RevealedText) {
@@ -17,10 +16,10 @@ export function useRevealedText(text: RevealedText) {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function step() {
-    const length = shown.value.length + Math.max(MIN_STEP, Math.round(text.revealInterval / MS_PER_CHARACTER))
+    const length = shown.value.length + STEP_CHARACTERS
     const wouldCutEmoji = (text.content.codePointAt(length - 1) ?? 0) > 0xffff
     shown.value = text.content.slice(0, wouldCutEmoji ? length + 1 : length)
-    if (shown.value.length < text.content.length) timer = setTimeout(step, text.revealInterval)
+    if (shown.value.length < text.content.length) timer = setTimeout(step, STEP_MS)
   }
 
   watch(

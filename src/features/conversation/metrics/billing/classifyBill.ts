@@ -3,7 +3,7 @@ import { formatComputeAmount } from '../../amounts/computeAmount'
 import { compareDecimals, isNonNegativeDecimal } from '../../amounts/decimals'
 import { CHARGED_STATUS, type RunBilling } from './summary'
 
-export type Verdict = Pick<
+type Verdict = Pick<
   RunBilling,
   'kind' | 'status' | 'note' | 'amountCompute' | 'settledAmountCompute' | 'estimated' | 'complete'
 >

@@ -1,4 +1,5 @@
 import { runIdOf, type RunRecord, type RunUsage } from '@/services/api/records/runs'
+import { uniqueBy } from '@/utils/lists'
 import { isCount, recordsIn } from '@/utils/values'
 
 /** The latest run of a turn, with the figures of all its runs. */
@@ -32,10 +33,10 @@ function listedIds({ included_run_ids: ids }: RunRecord): string[] {
 
 /** Each run once, oldest first, and without those whose figures another run contains. */
 function countedRuns(runs: readonly RunRecord[]): RunRecord[] {
-  const distinct = [...new Map(runs.map(run => [runIdOf(run), run])).values()]
+  const eachOnce = uniqueBy(runs, runIdOf)
   const createdAt = (run: RunRecord) => Date.parse(run.created_at ?? '') || 0
-  return distinct
-    .filter(run => !distinct.some(other => other !== run && listedIds(other).includes(runIdOf(run))))
+  return eachOnce
+    .filter(run => !eachOnce.some(other => other !== run && listedIds(other).includes(runIdOf(run))))
     .sort((a, b) => createdAt(a) - createdAt(b) || (runIdOf(a) < runIdOf(b) ? -1 : 1))
 }
 

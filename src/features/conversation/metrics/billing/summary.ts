@@ -1,5 +1,5 @@
 /** Amounts are decimal texts. One that is absent is not known, which is never the same as zero. */
-export interface BillingSummary {
+interface BillingSummary {
   status: string
   note: string
   amountCompute?: string

@@ -1,5 +1,6 @@
 import type { RunCostRecord } from '@/services/api/records/costs'
 import { runIdOf, type RunRecord } from '@/services/api/records/runs'
+import { distinct } from '@/utils/lists'
 import { sumDecimals } from '../../amounts/decimals'
 import { unavailableVerdict } from './classifyBill'
 import { mergeTurnRuns, sumCounts, usedWebFetch, usedWebSearch, type MergedTurnRun } from './mergeTurnRuns'
@@ -17,8 +18,8 @@ function sumAmounts(amounts: readonly (string | undefined)[]): string | undefine
   return amounts.length > 0 ? sumDecimals(amounts) : undefined
 }
 
-function distinct(texts: readonly string[]): string[] {
-  return [...new Set(texts)].filter(Boolean)
+function distinctFilled(texts: readonly string[]): string[] {
+  return distinct(texts).filter(Boolean)
 }
 
 function aggregateBilling(parts: RunBilling[]): TurnBilling {
@@ -26,8 +27,8 @@ function aggregateBilling(parts: RunBilling[]): TurnBilling {
   // The one place where missing counts as zero: a bill that knows no page reads, beside one that has some.
   const readNoPages = (part: RunBilling) => fetchUsed && !part.fetchUsed && part.fetchFieldsPresent === false
   return {
-    status: parts.length > 0 ? distinct(parts.map(part => part.status)).join(STATUS_SEPARATOR) : '费用未知',
-    note: parts.length > 0 ? distinct(parts.map(part => part.note)).join(' ') : '当前逻辑轮费用暂不可用。',
+    status: parts.length > 0 ? distinctFilled(parts.map(part => part.status)).join(STATUS_SEPARATOR) : '费用未知',
+    note: parts.length > 0 ? distinctFilled(parts.map(part => part.note)).join(' ') : '当前逻辑轮费用暂不可用。',
     // A part without an amount leaves the total standing, and makes it incomplete.
     amountCompute: sumAmounts(parts.flatMap(part => part.amountCompute ?? [])),
     estimated: parts.some(part => part.estimated),

@@ -1,4 +1,5 @@
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
+import { firstOfEach } from '@/utils/lists'
 
 export type Reference = WorkspaceReference | AssetReference
 
@@ -17,10 +18,5 @@ export function labelOf(reference: Reference): string {
 
 /** Keeps the first reference to each thing. */
 export function withoutRepeats<Kind extends Reference>(references: readonly Kind[]): Kind[] {
-  const byKey = new Map<string, Kind>()
-  for (const reference of references) {
-    const key = referenceKey(reference)
-    if (!byKey.has(key)) byKey.set(key, reference)
-  }
-  return [...byKey.values()]
+  return firstOfEach(references, referenceKey)
 }

@@ -1,6 +1,6 @@
 import type { TimelineBlock } from '@/services/api/records/runs'
-import { filledText, textOf } from '@/utils/values'
-import { amountOf, assignFields, elapsedMs, idOf } from './fields'
+import { amountOf, filledText, textOf } from '@/utils/values'
+import { assignFields, elapsedMs, idOf } from './fields'
 import type { NumberedEvent, RunFold } from './runFold'
 
 const EndStatuses: readonly unknown[] = ['completed', 'failed', 'cancelled', 'interrupted']

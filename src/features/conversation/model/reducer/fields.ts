@@ -1,21 +1,8 @@
 /** Reading the fields of events, where a malformed value counts as absent, and writing those of records. */
-import { filledText, isRecord, type UnknownRecord } from '@/utils/values'
-
-export function booleanOf(value: unknown): boolean | undefined {
-  return typeof value === 'boolean' ? value : undefined
-}
+import { asCount, filledText, isRecord } from '@/utils/values'
 
 export function idOf(value: unknown): string | undefined {
   return typeof value === 'number' ? String(value) : filledText(value)
-}
-
-/** A finite number that is not negative: a duration, a cost, a percentage. */
-export function amountOf(value: unknown): number | undefined {
-  return typeof value === 'number' && Number.isFinite(value) && value >= 0 ? value : undefined
-}
-
-export function countOf(value: unknown): number | undefined {
-  return Number.isSafeInteger(value) ? amountOf(value) : undefined
 }
 
 /** Exactly the named counts of an object, or nothing when one of them is missing or malformed. */
@@ -26,15 +13,11 @@ export function parseCounts<Name extends string>(
   if (!isRecord(value)) return undefined
   const counts = {} as Record<Name, number>
   for (const name of names) {
-    const count = countOf(value[name])
+    const count = asCount(value[name])
     if (count === undefined) return undefined
     counts[name] = count
   }
   return counts
-}
-
-export function recordOrEmpty(value: unknown): UnknownRecord {
-  return isRecord(value) ? value : {}
 }
 
 /** Milliseconds since the epoch, or NaN. */

@@ -1,9 +1,9 @@
-import { recordOrEmpty } from './fields'
+import { objectOrEmpty } from '@/utils/values'
 import type { NumberedEvent, RunFold } from './runFold'
 
 /** The agent's questions add no block: they only decide whether the run waits for the user. */
 export function foldQuestion({ pendingQuestionIds, stages }: RunFold, event: NumberedEvent): void {
-  const question = recordOrEmpty(event.user_input)
+  const question = objectOrEmpty(event.user_input)
   if (typeof question.id === 'string') {
     if (question.status === 'pending') pendingQuestionIds.add(question.id)
     else pendingQuestionIds.delete(question.id)

@@ -1,6 +1,5 @@
 import type { ToolDetail, ToolDetailKind } from '@/services/api/records/runs'
-import { isRecord, textOf, type UnknownRecord } from '@/utils/values'
-import { countOf, recordOrEmpty } from './fields'
+import { asCount, isRecord, objectOrEmpty, textOf, type UnknownRecord } from '@/utils/values'
 
 export const FetchErrorCodes: readonly string[] = [
   'fetch_failed',
@@ -24,7 +23,7 @@ function fetchDetail(detail: UnknownRecord, previous: Partial<ToolDetail>): Tool
     if (text !== undefined) result[name] = text
   }
 
-  const size = countOf(detail.content_chars) ?? previous.content_chars
+  const size = asCount(detail.content_chars) ?? previous.content_chars
   if (typeof size === 'number') result.content_chars = size
 
   const error = detail.error ?? previous.error ?? ''
@@ -46,7 +45,7 @@ function callDetail(kind: ToolDetailKind, detail: UnknownRecord, previous: Parti
 
 /** Lays the detail of an event over what earlier events of the same call have said. */
 export function normalizeToolDetail(received: unknown, previous: Partial<ToolDetail> = {}): ToolDetail {
-  const detail = recordOrEmpty(received)
+  const detail = objectOrEmpty(received)
   const kind = Kinds.find(known => known === detail.kind) ?? previous.kind ?? 'generic'
   const result = kind === 'fetch' ? fetchDetail(detail, previous) : callDetail(kind, detail, previous)
 

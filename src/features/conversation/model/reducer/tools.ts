@@ -1,7 +1,7 @@
 /** Tool calls, and the workspace operations that report whether a call's change was really carried out. */
 import type { TimelineBlock, ToolDetail } from '@/services/api/records/runs'
-import { filledText, textOf } from '@/utils/values'
-import { amountOf, assignFields, booleanOf, elapsedMs, idOf } from './fields'
+import { amountOf, booleanOf, filledText, textOf } from '@/utils/values'
+import { assignFields, elapsedMs, idOf } from './fields'
 import type { NumberedEvent, RunFold } from './runFold'
 import type { Slot } from './timeline'
 import { normalizeToolDetail } from './toolDetail'

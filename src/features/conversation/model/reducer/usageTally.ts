@@ -10,10 +10,10 @@ import type {
   RunUsage,
   StatsPhase,
 } from '@/services/api/records/runs'
-import { isRecord, textOf } from '@/utils/values'
+import { isRecord, objectOrEmpty, textOf } from '@/utils/values'
 import { NoStatsProgress, advanceStats, summarizeStatsProgress, type StatsProgress } from '../sessionStats'
 import { NoUsage, accumulateUsage, addSummaryUsage, parseSummaryUsage, usageOfTokens } from '../runUsage'
-import { assignFields, recordOrEmpty } from './fields'
+import { assignFields } from './fields'
 
 export interface UsageTally {
   /** The sum of the model's reports, once there was one. */
@@ -30,7 +30,7 @@ export function createUsageTally(): UsageTally {
 }
 
 export function tallyModelUsage(tally: UsageTally, event: RunEvent): void {
-  tally.reported = accumulateUsage(recordOrEmpty(event.usage), tally.reported)
+  tally.reported = accumulateUsage(objectOrEmpty(event.usage), tally.reported)
 
   const request = parseSummaryUsage(event.usage)
   const tokens = request ? request.input + request.cacheRead + request.cacheWrite + request.output : 0

@@ -5,7 +5,7 @@ import { isWaitingForUser } from '../../activity/model/blockFacts'
 import { isSummaryAnswer } from '../../turns/views/answers'
 import { lastRunOf, type TurnView } from '../../turns/views/turnView'
 
-export interface TurnPreview {
+interface TurnPreview {
   question: string
   answerLabel: string
   answer: string

@@ -1,4 +1,5 @@
-import { onScopeDispose, readonly, ref } from 'vue'
+import { readonly, ref } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 
 /** Long enough for the pointer to cross from the rail to the card. */
 const CLOSE_DELAY_MS = 150
@@ -7,10 +8,8 @@ const LONG_PRESS_GUARD_MS = 700
 /** Which turn the navigator previews. */
 export function useRailPreview() {
   const previewedId = ref<string>()
-  let closeTimer: ReturnType<typeof setTimeout> | undefined
+  const { restart: closeSoon, cancel: keepOpen } = useDelay(close, CLOSE_DELAY_MS)
   let longPress: { turnId: string; until: number } | undefined
-
-  const keepOpen = () => clearTimeout(closeTimer)
 
   function open(turnId: string): void {
     keepOpen()
@@ -21,11 +20,6 @@ export function useRailPreview() {
     keepOpen()
     previewedId.value = undefined
     longPress = undefined
-  }
-
-  function closeSoon(): void {
-    keepOpen()
-    closeTimer = setTimeout(close, CLOSE_DELAY_MS)
   }
 
   function openByLongPress(turnId: string): void {
@@ -39,8 +33,6 @@ export function useRailPreview() {
     longPress = undefined
     return isEnd
   }
-
-  onScopeDispose(keepOpen)
 
   return { previewedId: readonly(previewedId), open, close, closeSoon, keepOpen, openByLongPress, endsLongPress }
 }

@@ -1,5 +1,6 @@
-import { computed, getCurrentInstance, nextTick, onScopeDispose, readonly, ref, shallowRef, watch, type Ref } from 'vue'
-import { measureElement } from '@/platform/window'
+import { computed, getCurrentInstance, nextTick, readonly, ref, shallowRef, watch, type Ref } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
+import { measureElement } from '@/platform/screen/window'
 import { uniqueId } from '@/utils/uniqueId'
 import type { ChatFrame } from '../../chat/useChatFrame'
 import type { TurnPlace } from '../useThreadTurns'
@@ -29,7 +30,7 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
   let offset = 0
   let contentHeight = 0
   let viewHeight = 0
-  let measureTimer: ReturnType<typeof setTimeout> | undefined
+  const measuring = useDelay(measure, MEASURE_DELAY_MS)
   /** Rises with everything that makes a measurement under way worthless. */
   let moves = 0
 
@@ -94,8 +95,7 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
     contentHeight = position.contentHeight
     isScrolled.value = offset > TOP_FADE_PX
     checkNearEnd()
-    clearTimeout(measureTimer)
-    measureTimer = setTimeout(measure, MEASURE_DELAY_MS)
+    measuring.restart()
   }
 
   /** Brings the top of a turn this far below the top of the view. */
@@ -120,7 +120,6 @@ export function useThreadScroll(frame: ChatFrame, outline: Readonly<Ref<TurnPlac
   }
 
   watch(frame.pathKey, resumeFollowing)
-  onScopeDispose(() => clearTimeout(measureTimer))
 
   return {
     viewId,

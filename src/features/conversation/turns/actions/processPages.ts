@@ -1,5 +1,6 @@
 import type { TimelineBlock } from '@/services/api/records/runs'
 import type { TurnProcessPage } from '@/services/api/records/sessions'
+import { uniqueBy } from '@/utils/lists'
 import { recordsIn } from '@/utils/values'
 
 type Segment = TurnProcessPage['segments'][number]
@@ -7,7 +8,7 @@ type Segment = TurnProcessPage['segments'][number]
 /** Of two blocks with one id the later wins, in the place of the earlier. */
 function joinTimelines(first?: TimelineBlock[], second?: TimelineBlock[]): TimelineBlock[] {
   const blocks = [...recordsIn(first), ...recordsIn(second)]
-  return [...new Map(blocks.map((block, position) => [block.id ?? `${block.seq}:${position}`, block])).values()]
+  return uniqueBy(blocks, (block, position) => block.id ?? `${block.seq}:${position}`)
 }
 
 /** The new page, with the segments of the pages before it. */

@@ -1,7 +1,6 @@
 import { shallowReactive } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import { isRecord } from '@/utils/values'
 import type { ChatFrame } from '../../chat/useChatFrame'
 import { withEarlierPages, type ProcessState } from './processPages'
 import { useVisitGuard } from './useVisitGuard'
@@ -28,7 +27,6 @@ export function useProcessPages(frame: ChatFrame) {
       const query = { path_revision: revision, cursor: more ? earlier?.next_cursor : undefined }
       const page = await GatewayApi.sessions.turnProcess(next.session.id, turnId, query)
       if (!isWanted()) return
-      if (!Array.isArray(page?.segments) || !page.segments.every(isRecord)) throw new Error(LOAD_FAILED)
 
       const isOfThisPath = (page.path_revision ?? '') === revision
       if (isOfThisPath) next.mergeTurnProcessPage(page)

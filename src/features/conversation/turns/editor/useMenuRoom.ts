@@ -1,5 +1,5 @@
 import { getCurrentInstance, shallowRef, watch } from 'vue'
-import { measureElement, type ElementRect } from '@/platform/window'
+import { measureElement, type ElementRect } from '@/platform/screen/window'
 import { useRequestGuard } from '@/stores/requestGuard'
 import { uniqueId } from '@/utils/uniqueId'
 

@@ -12,7 +12,7 @@ export function isSummaryAnswer(message: MessageRecord): boolean {
   return String(message.id).endsWith(SUMMARY_SUFFIX)
 }
 
-/** Such a run speaks for itself: its stored assistant message would say the same twice. */
+/** The answer of such a run comes from the run itself: its stored assistant message would say the same twice. */
 export function hasAnswerMaterial(run: RunRecord): boolean {
   const hasText = recordsIn(run.timeline).some(block => block.kind === 'text')
   return hasText || hasMessageBoundaries(run) || isRecord(run.final_summary)

@@ -8,7 +8,7 @@ import { runOfMessage, type TurnView } from './turnView'
 
 export type Rating = 'up' | 'down'
 
-export interface MessageOffer {
+interface MessageOffer {
   copyText: string
   time: string
   canEdit: boolean

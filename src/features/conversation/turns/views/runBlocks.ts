@@ -1,8 +1,8 @@
-/** Which blocks of a run are its answer, and which the way there. */
+/** Which blocks of a run are its answer, and which are the steps that led to it. */
 import { runIdOf, type RunRecord, type TimelineBlock } from '@/services/api/records/runs'
 import { filledText, recordsIn, textOf } from '@/utils/values'
 
-export interface RunBlocks {
+interface RunBlocks {
   finalBlocks: TimelineBlock[]
   processBlocks: TimelineBlock[]
   /** The run is from before text was divided into messages. */

@@ -16,7 +16,7 @@ export interface MessageEntry {
 }
 
 /** The activity entry marks where the work of the turn's runs is shown. Every view has exactly one. */
-export type TurnEntry = MessageEntry | { kind: 'activity' }
+type TurnEntry = MessageEntry | { kind: 'activity' }
 
 export interface TurnView extends TurnRecord {
   entries: TurnEntry[]

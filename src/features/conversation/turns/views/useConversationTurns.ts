@@ -2,7 +2,7 @@ import { computed, type ComputedRef } from 'vue'
 import type { TurnRecord, UserInputRequest } from '@/services/api/records/sessions'
 import { buildTurnView, userInputsOf, type TurnView } from './turnView'
 
-export interface TurnSource {
+interface TurnSource {
   /** With the live runs laid over them. A turn that did not change has to be the same object. */
   turns(): readonly TurnRecord[]
   inputs(): readonly UserInputRequest[]

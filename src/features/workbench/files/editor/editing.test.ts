@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
-import { answerDialog, pollNow, useFilePanelRig } from '@test/support/filePanel'
+import { answerDialog, useFilePanelRig } from '@test/support/filePanel'
 import { until } from '@test/support/nextStore'
 import { aFileTab } from '@test/support/shell'
 import { expect, it } from 'vitest'
 import type { WorkspaceSaveRequest } from '@/services/api/records/workspaceFiles'
+import { comeBack } from '@test/support/pageHooks'
 
 const READ = 'GET workspace/files/content'
 const SAVE = 'PUT workspace/files/content'
@@ -51,7 +52,7 @@ it('recognises its own lost save in what a poll reads', async () => {
   type('two')
   await file.save()
   type('three')
-  await pollNow()
+  await comeBack()
   await until(() => file.statusText === '原保存已确认，有新的修改等待保存')
   await until(() => textOf('a.py') === 'three')
 })
@@ -59,7 +60,7 @@ it('recognises its own lost save in what a poll reads', async () => {
 it('drops a poll’s read that a save has overtaken, and reads again next time', async () => {
   const { file, tree, tab, type, disk } = await openEditor()
   const held = gateway.faults.hold(READ)
-  await pollNow()
+  await comeBack()
   await held.arrived
   type('two')
   await file.save()
@@ -68,7 +69,7 @@ it('drops a poll’s read that a save has overtaken, and reads again next time',
   expect([tab.draft, file.statusText]).toEqual(['two', '已自动保存'])
 
   disk.write('a.py', 'agent')
-  await pollNow()
+  await comeBack()
   await until(() => tab.draft === 'agent' && file.statusText === '已同步磁盘内容')
 })
 

@@ -5,7 +5,7 @@ import type { FontSize } from '@/stores/fontSize'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import type { PanelContext } from '../panel/context'
 import type { Preview } from '../previews/useFilePreview'
-import { isMarkdownPath, isReadOnlyTab } from './fileTypes'
+import { isMarkdownPath, isReadOnlyTab, isTextPath } from './fileTypes'
 import type { Autosave } from './useAutosave'
 
 const RELOAD_QUESTION = {
@@ -56,7 +56,11 @@ export function useFileDocument({ next, view, actions, autosave, preview }: Need
   async function reload(asksFirst = isDirty.value): Promise<void> {
     const isOnSameTab = actions.captureTab()
     if (asksFirst && !((await confirmDialog(RELOAD_QUESTION)) && isOnSameTab())) return
-    await runOnTab(tab => (hasDraft.value ? autosave.reload(tab.id) : preview.restart()))
+    await runOnTab(tab => {
+      if (hasDraft.value) return autosave.reload(tab.id)
+      // A text file without a draft is one whose first read has failed.
+      return isTextPath(path.value) ? openAsText(tab) : preview.restart()
+    })
   }
 
   async function openAsText(tab: WorkspaceTab) {

@@ -1,4 +1,4 @@
-import type { KeyPress } from '@/platform/keys'
+import type { KeyPress } from '@/platform/input/keys'
 import type { WorkspaceEntry } from '@/services/api/records/workspaceFiles'
 import { ownValue } from '@/utils/values'
 import type { FileTabs } from '../editor/useFileTabs'

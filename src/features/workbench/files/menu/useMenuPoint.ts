@@ -1,7 +1,7 @@
 import { getCurrentInstance } from 'vue'
 import { touchPoint, type GestureEvent } from '@/components/gestures/gestures'
 import type { MenuPoint } from '@/components/menu/hostedMenu'
-import { measureElement } from '@/platform/window'
+import { measureElement } from '@/platform/screen/window'
 import { uniqueId } from '@/utils/uniqueId'
 
 /** Where a menu opens: at the tap, and for a key, which has no place, under the element that is given `anchorId`. */

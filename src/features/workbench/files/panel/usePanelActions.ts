@@ -1,5 +1,5 @@
 import { reactive, ref, watch } from 'vue'
-import { copyText } from '@/platform/clipboard'
+import { copyText } from '@/platform/input/clipboard'
 import { showToast } from '@/platform/feedback'
 import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
-import { pollNow, useFilePanelRig } from '@test/support/filePanel'
+import { useFilePanelRig } from '@test/support/filePanel'
 import { until } from '@test/support/nextStore'
 import { expect, it } from 'vitest'
 import { readFilePreview } from '@/services/api/operations/workspaceReplies'
+import { comeBack } from '@test/support/pageHooks'
 import { pagerOf, pictureSource, tableOf } from './previewPages'
 
 const SHEET = 'POST workspace/files/preview/sheet'
@@ -75,12 +76,12 @@ it('goes back to the first page only when the file has changed, and sends no rev
   gateway.faults.answer('POST workspace/files/revisions', 200, {
     revisions: [{ path: '研究/组合明细.xlsx', status: 'file', revision: 'in other terms' }],
   })
-  await pollNow()
+  await comeBack()
   await until(() => gateway.requests(SHEET).length === 3 && !preview.isLoading)
   expect(preview.page.offset).toBe(100)
 
   disk.write('研究/组合明细.xlsx', disk.read('研究/组合明细.xlsx')!)
-  await pollNow()
+  await comeBack()
   await until(() => preview.page.offset === 0)
   expect(gateway.requests(SHEET)[3].body).not.toHaveProperty('revision')
 })

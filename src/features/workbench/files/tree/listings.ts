@@ -1,5 +1,6 @@
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { WorkspaceEntry, WorkspaceTreePage } from '@/services/api/records/workspaceFiles'
+import { uniqueBy } from '@/utils/lists'
 import { clamp } from '@/utils/values'
 
 export const PAGE_SIZE = 100
@@ -24,7 +25,7 @@ const offsetAfter = (page: WorkspaceTreePage, offset: number) => page.next_offse
 export function withPage(held: DirectoryState, page: WorkspaceTreePage, offset: number): DirectoryState {
   const all = offset === 0 ? page.entries : [...held.entries, ...page.entries]
   return {
-    entries: [...new Map(all.map(entry => [entry.path, entry])).values()],
+    entries: uniqueBy(all, entry => entry.path),
     next: page.has_more ? offsetAfter(page, offset) : null,
     loading: false,
     loaded: true,

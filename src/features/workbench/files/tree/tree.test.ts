@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { pollNow, useFilePanelRig } from '@test/support/filePanel'
+import { useFilePanelRig } from '@test/support/filePanel'
 import { lendCredential } from '@test/support/gateway'
 import { until } from '@test/support/nextStore'
+import { comeBack } from '@test/support/pageHooks'
 import { expect, it } from 'vitest'
 import { nextTick } from 'vue'
 
@@ -39,6 +40,19 @@ it('leaves no directory loading, whatever else loads or fails', async () => {
   expect([actions.error, listed().includes('(loading)')]).toEqual(['磁盘繁忙', false])
 })
 
+it('keeps a failed read on screen while the poll repeats it, and drops its message once that works', async () => {
+  gateway.faults.answer(TREE, 500, { message: '磁盘繁忙' })
+  const { tree, actions } = await open()
+  const held = gateway.faults.hold(TREE)
+  await comeBack()
+  await held.arrived
+  expect([tree.hasFailed, actions.error]).toEqual([true, '磁盘繁忙'])
+
+  held.release()
+  await until(() => tree.isLoaded)
+  await expect.poll(() => [tree.hasFailed, actions.error]).toEqual([false, ''])
+})
+
 it('shows nothing of the last directory while the next one loads', async () => {
   const { next, tree, listed } = await open()
   await tree.openDirectory('研究/日志')
@@ -70,13 +84,13 @@ it('reloads only the directories that changed, and keeps its rows when none did'
   for (const path of ['data', '报告']) await tree.toggleDirectory(path)
   await openFile('a.py')
   const [rows, loadCount] = [tree.rows, gateway.requests(TREE).length]
-  await pollNow()
+  await comeBack()
   await until(() => file.statusText === '已同步磁盘内容')
   expect(gateway.requests(REVISIONS)[0].body).toEqual({ paths: ['', 'data', '报告'] })
   expect(tree.rows).toBe(rows)
 
   disk.write('data/new.csv', '')
-  await pollNow()
+  await comeBack()
   await until(() => listed().includes('data/new.csv'))
   expect(
     gateway

@@ -1,7 +1,7 @@
 import type { WorkspaceEntry } from '@/services/api/records/workspaceFiles'
 import type { DirectoryState } from './listings'
 
-export type TreeRow =
+type TreeRow =
   | { kind: 'entry'; depth: number; entry: WorkspaceEntry; isExpanded: boolean }
   /** What follows the entries of the directory at `path`. */
   | { kind: 'loading' | 'empty'; depth: number; path: string }

@@ -3,6 +3,7 @@ import { GatewayApi } from '@/services/api/gatewayApi'
 import type { PathRevision, WorkspaceEntry } from '@/services/api/records/workspaceFiles'
 import { useRequestGuard, type IsWanted } from '@/stores/requestGuard'
 import type { PanelContext } from '../panel/context'
+import { fileFailureText } from '../panel/usePanelActions'
 import { UNREAD_DIRECTORY, withPage } from './listings'
 import { flattenTree } from './treeRows'
 import { useSubdirectories } from './useSubdirectories'
@@ -18,6 +19,7 @@ export function useFileTree(context: PanelContext) {
   const directory = ref(next.workspaceDirectory)
   const top = shallowRef(UNREAD_DIRECTORY)
   const hasFailed = ref(false)
+  let toldFailure = ''
   const searchText = ref('')
   const isLoadWanted = ref(false)
   const guard = useRequestGuard(() => next.generation)
@@ -32,26 +34,35 @@ export function useFileTree(context: PanelContext) {
     return row?.kind === 'entry' ? row.entry : undefined
   }
 
-  /** Rejects only while the read is still wanted. */
-  async function readTop(read: (isWanted: IsWanted) => Promise<void>): Promise<void> {
-    const isWanted = guard.begin()
+  /** A tree that could not be read also said so in the banner, which must not outlast the failure. */
+  function forgetFailure() {
+    if (actions.error === toldFailure) actions.error = ''
     hasFailed.value = false
+    toldFailure = ''
+  }
+
+  /** Rejects only while the read is still wanted. A silent one leaves the last failure on screen until it succeeds. */
+  async function readTop(read: (isWanted: IsWanted) => Promise<void>, isSilent = false): Promise<void> {
+    const isWanted = guard.begin()
+    if (!isSilent) forgetFailure()
     try {
       await read(isWanted)
+      if (isWanted()) forgetFailure()
     } catch (failure) {
       if (!isWanted()) return
       hasFailed.value = true
+      if (!isSilent) toldFailure = fileFailureText(failure)
       throw failure
     }
   }
 
-  function loadDirectory(offset = 0): Promise<void> {
+  function loadDirectory(offset = 0, { isSilent = false } = {}): Promise<void> {
     return readTop(async isWanted => {
       const page = await GatewayApi.workspace.tree(directory.value, offset)
       if (!isWanted()) return
       top.value = withPage(top.value, page, offset)
       if (page.warnings.length > 0) actions.notice = page.warnings.join('\n')
-    })
+    }, isSilent)
   }
 
   function loadSearch(): Promise<void> {
@@ -75,7 +86,7 @@ export function useFileTree(context: PanelContext) {
     guard.cancel()
     directory.value = next.workspaceDirectory
     top.value = UNREAD_DIRECTORY
-    hasFailed.value = false
+    forgetFailure()
     searchText.value = ''
     subdirectories.collapseAll()
   }
@@ -97,7 +108,8 @@ export function useFileTree(context: PanelContext) {
       .filter(({ path, revision }) => !heldOf(path)?.loaded || heldOf(path)?.revision !== revision)
       .map(({ path }) => path)
     if (isSearching.value || changed.length === 0) return
-    await Promise.all([changed.includes(directory.value) && loadDirectory(), subdirectories.reload(changed)])
+    const isTopChanged = changed.includes(directory.value)
+    await Promise.all([isTopChanged && loadDirectory(0, { isSilent: true }), subdirectories.reload(changed)])
   }
 
   actions.onAccountChange(clear)

@@ -1,4 +1,5 @@
-import { onScopeDispose, reactive, ref, watch } from 'vue'
+import { reactive, ref, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import type { PanelContext } from '../panel/context'
 import type { FileTree } from './useFileTree'
 
@@ -8,10 +9,10 @@ const TYPING_PAUSE_MS = 250
 export function useTreeSearch({ view, actions, tree }: PanelContext & { tree: FileTree }) {
   const isOpen = ref(false)
   let isWaitingForPanel = false
-  let timer: ReturnType<typeof setTimeout> | undefined
+  const typingPause = useDelay(searchNow, TYPING_PAUSE_MS)
 
   function cancel() {
-    clearTimeout(timer)
+    typingPause.cancel()
     isWaitingForPanel = false
   }
 
@@ -23,7 +24,7 @@ export function useTreeSearch({ view, actions, tree }: PanelContext & { tree: Fi
 
   function searchSoon() {
     cancel()
-    timer = setTimeout(searchNow, TYPING_PAUSE_MS)
+    typingPause.restart()
   }
 
   function type(text: string) {
@@ -53,7 +54,6 @@ export function useTreeSearch({ view, actions, tree }: PanelContext & { tree: Fi
     cancel()
     isOpen.value = false
   })
-  onScopeDispose(cancel)
 
   return reactive({ isOpen, type, confirm, close })
 }

@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue'
 import type { PhoneAccount } from '@/services/api/account/signInCalls'
 import { CountryDialCodes, DEFAULT_COUNTRY_ROW } from './countryDialCodes'
 import { fieldError, filterInput, type FieldTexts } from './fieldRules'
-import type { FieldName, SignInView } from './signInViews'
+import type { FieldName, SignInView } from '../signInViews'
 
 export type SignInFields = ReturnType<typeof useSignInFields>
 

@@ -1,5 +1,6 @@
-import { onBeforeUnmount, watch } from 'vue'
-import { readInputCaret } from '../references/inputCaret'
+import { watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
+import { readInputCaret } from '../../references/inputCaret'
 import { restingFieldState, type FieldState } from './fieldContract'
 
 const BLUR_DELAY_MS = 160
@@ -7,7 +8,7 @@ const BLUR_DELAY_MS = 160
 /** Caret, focus and composition of a message field. `report` hears each change once. */
 export function useFieldState(modelValue: () => string, report: (state: FieldState) => void) {
   let state = restingFieldState(modelValue())
-  let blurTimer: ReturnType<typeof setTimeout> | undefined
+  const blurring = useDelay(markResting, BLUR_DELAY_MS)
 
   function update(change: Partial<FieldState>) {
     const keys = Object.keys(change) as (keyof FieldState)[]
@@ -21,22 +22,23 @@ export function useFieldState(modelValue: () => string, report: (state: FieldSta
   }
 
   function markFocused() {
-    clearTimeout(blurTimer)
+    blurring.cancel()
     update({ focused: true })
   }
 
   function markResting() {
-    clearTimeout(blurTimer)
+    blurring.cancel()
     update({ focused: false, composing: false })
   }
 
-  function markBlurred() {
-    clearTimeout(blurTimer)
-    blurTimer = setTimeout(markResting, BLUR_DELAY_MS)
-  }
-
   watch(modelValue, text => update({ caret: state.focused ? Math.min(state.caret, text.length) : text.length }))
-  onBeforeUnmount(() => clearTimeout(blurTimer))
 
-  return { isComposing: () => state.composing, update, readCaret, markFocused, markBlurred, markResting }
+  return {
+    isComposing: () => state.composing,
+    update,
+    readCaret,
+    markFocused,
+    markBlurred: blurring.restart,
+    markResting,
+  }
 }

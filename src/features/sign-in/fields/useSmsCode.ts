@@ -2,7 +2,7 @@ import { computed, onBeforeUnmount, ref } from 'vue'
 import { isNewUser, sendSmsCode } from '@/services/api/account/signInCalls'
 import { failureText } from '@/services/api/errorText'
 import { clamp } from '@/utils/values'
-import type { SignInView } from './signInViews'
+import type { SignInView } from '../signInViews'
 import type { SignInFields } from './useSignInFields'
 
 const RESEND_AFTER_SECONDS = 60

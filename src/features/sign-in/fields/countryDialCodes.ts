@@ -1,4 +1,4 @@
-export interface CountryDialCode {
+interface CountryDialCode {
   /** The two-letter code; empty for a few territories. */
   readonly short: string
   readonly name: string

@@ -1,5 +1,5 @@
 /** What the sign-in fields take, and what is wrong with their texts. */
-import type { FieldName, SignInView } from './signInViews'
+import type { FieldName, SignInView } from '../signInViews'
 
 export type FieldTexts = Record<FieldName, string>
 

@@ -1,4 +1,4 @@
-import type { KeyPress } from '@/platform/keys'
+import type { KeyPress } from '@/platform/input/keys'
 
 export interface FieldState {
   caret: number
