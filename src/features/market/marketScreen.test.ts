@@ -9,9 +9,8 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { platform } from '@test/support/fakePlatform'
 import ChartColumn from './chart/ChartColumn.vue'
-import type { NextMarketProps } from './contracts'
 import { sourceLabel } from './quotes/sources'
-import { createMarketScreen, marketScreenKey } from './useMarketScreen'
+import { createMarketScreen, marketScreenKey, type NextMarketProps } from './useMarketScreen'
 
 vi.mock('@/features/research/charts/host/ChartSurface.vue', () => import('@test/support/chartSurface'))
 
@@ -184,6 +183,30 @@ it('stays live through a poll, goes on by polls without the broker, and is silen
   const before = counts()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(counts()).toEqual(before)
+})
+
+it('keeps its line and its price through frames of the wrong form, and takes the next tick', async () => {
+  const { quotes, chart, loaded, subscribed } = await openScreen()
+  await Promise.all([loaded(), subscribed()])
+  const [firstBar] = chart.bars
+  const message = (body: string) => `MESSAGE\nsubscription:mirt-next-market\n\n${body}\0`
+  const tick = (fields: object) => message(JSON.stringify({ lastPrice: 9, tickTime: at('10:05:20'), ...fields }))
+  const frames = [
+    '<html>\0',
+    'MESSAGE\0',
+    'MESSAGE\nsubscription:other\n\n{}\0',
+    ...['', 'null', '"text"', '7', '{}', '[null]', '{"data":[null]}', '{"lastPrice":'].map(message),
+    ...[{ lastPrice: {} }, { lastPrice: -1 }, { lastPrice: 'x' }, { symbol: {} }].map(tick),
+    ...[{ tickTime: {} }, { tickTime: 1e30 }, { tickTime: 'x' }, { tickTime: 1 }].map(tick),
+    ...[{ tradingDate: 'unknown' }, { tradingDate: {} }, { volume: [], amount: 'x', preClose: {} }].map(tick),
+    ...[{ asks: 7, bids: [null, {}], bid_volumes: 'x' }, { ask1: {} }].map(tick),
+  ]
+  for (const [index, frame] of frames.entries()) {
+    const lastPrice = 10 + index
+    gateway.market.broker.sendRaw(frame + tick({ lastPrice }))
+    await until(() => chart.bars[chart.bars.length - 1].close === lastPrice)
+    expect([chart.bars[0], quotes.record.last_price], frame).toEqual([firstBar, lastPrice])
+  }
 })
 
 it('rests at the close after hours', async () => {

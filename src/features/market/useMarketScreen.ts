@@ -7,14 +7,18 @@ import { useAuthStore } from '@/stores/auth'
 import { useSectionVisit } from '@/stores/sectionVisit'
 import { useChartBars } from './bars/useChartBars'
 import type { VolumeMode } from './chart/chartInput'
-import type { NextMarketProps } from './contracts'
 import type { BookUnit } from './fields/rows'
-import { useInstrumentList } from './list/useInstrumentList'
+import { useInstrumentList, type MarketLink } from './list/useInstrumentList'
 import { useMarketScope } from './marketScope'
 import { useLiveDay } from './quotes/useLiveDay'
 import { useQuoteData } from './quotes/useQuoteData'
 
 const POLL_PAUSE_MS = 10_000
+
+export interface NextMarketProps extends MarketLink {
+  /** Shown, and allowed to poll. True unless given. */
+  active?: boolean
+}
 
 type MarketScreen = ReturnType<typeof createMarketScreen>
 
@@ -63,7 +67,7 @@ export function createMarketScreen(props: NextMarketProps) {
     return true
   }
 
-  // Counted, because a key that changes and changes back within one tick has still emptied what it stands for.
+  // A counter, because a key that changes and changes back within one tick has still cleared its data.
   const quoteStarts = ref(0)
   const chartStarts = ref(0)
   watch(quoteKey, () => quoteStarts.value++, { flush: 'sync' })

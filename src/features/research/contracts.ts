@@ -53,15 +53,3 @@ export interface NextResearchHandle {
   /** The host has closed its symbol drawer. */
   closeHostedSymbol(request: HostedSymbolRequest): void
 }
-
-export interface NextStrategySymbolDrawerProps {
-  runId: string
-  symbol: string
-  name?: string
-  market?: string
-  active?: boolean
-}
-
-export interface NextStrategySymbolDrawerEvents {
-  (event: 'close'): void
-}

@@ -1,9 +1,13 @@
 /** The clock of the mainland's exchanges. A "day" is a count of days since 1970 in Beijing; a "date" is its text. */
-import { beijingIsoText, withDateDashes } from '@/features/research/results/researchTime'
+import {
+  beijingDateTime,
+  BeijingOffsetMs,
+  DATE_ONLY,
+  withDateDashes,
+} from '@/features/research/results/format/researchTime'
 import type { Market, MarketInstrument, MarketPeriod } from '@/services/api/records/market'
 import type { MarketQuote } from '../quotes/types'
 
-const BeijingOffsetMs = 28_800_000
 export const MINUTE_MS = 60_000
 const DAY_MINUTES = 1440
 const DAY_MS = DAY_MINUTES * MINUTE_MS
@@ -19,9 +23,6 @@ interface TradingSession {
   end: number
 }
 
-/** "YYYY-MM-DD HH:MM:SS" in Beijing; empty for a time that no date can hold. */
-export const wallClockText = (time: number) => beijingIsoText(time).slice(0, 19).replace('T', ' ')
-
 const dayOf = (time: number) => Math.floor((time + BeijingOffsetMs) / DAY_MS)
 
 export const startOfDay = (day: number) => day * DAY_MS - BeijingOffsetMs
@@ -29,7 +30,7 @@ export const startOfDay = (day: number) => day * DAY_MS - BeijingOffsetMs
 export const minuteOfDay = (time: number) => Math.floor((time - startOfDay(dayOf(time))) / MINUTE_MS)
 
 /** NaN for a text that is no "YYYY-MM-DD". */
-export const dayOfDate = (date: string) => (/^\d{4}-\d\d-\d\d$/.test(date) ? Date.parse(date) / DAY_MS : NaN)
+export const dayOfDate = (date: string) => (DATE_ONLY.test(date) ? Date.parse(date) / DAY_MS : NaN)
 
 /** Day 0 was a Thursday. */
 export const daysSinceMonday = (day: number) => (day + 3) % 7
@@ -41,7 +42,7 @@ export function tradingDayOf(time: number, market: Market): number {
 }
 
 export function tradingDateOf(time: number, market: Market): string {
-  return wallClockText(startOfDay(tradingDayOf(time, market))).slice(0, 10)
+  return beijingDateTime(startOfDay(tradingDayOf(time, market))).slice(0, 10)
 }
 
 export function barTradingDate({ tradingDate, timestamp }: MarketQuote, market: Market): string {

@@ -1,5 +1,5 @@
-import { NO_VALUE } from '@/features/research/results/numberText'
-import { wallClockText } from '../bars/calendar'
+import { beijingDateTime } from '@/features/research/results/format/researchTime'
+import { NO_VALUE } from '@/utils/text'
 import { barTurnover, multiplierOf } from '../bars/turnover'
 import { toneAgainst, volumeInLots, type Tone } from '../fields/fieldText'
 import type { MarketChartInput } from './chartInput'
@@ -18,7 +18,7 @@ export function barReadoutHeader(input: MarketChartInput, index: number): Market
   const bar = bars[index]
   if (!bar) return { time: NO_VALUE, fields: [] }
 
-  const time = wallClockText(bar.timestamp).replace(/-/g, '/')
+  const time = beijingDateTime(bar.timestamp).replace(/-/g, '/')
   const reference = period === 'intraday' ? previousClose : (bars[index - 1]?.close ?? previousClose)
   const change = reference !== null && reference > 0 ? 100 * (bar.close / reference - 1) : null
   const changeText = change === null ? NO_VALUE : `${change > 0 ? '+' : ''}${change.toFixed(2)}%`

@@ -1,8 +1,8 @@
 import type { ChartOption } from '@/features/research/charts/chartOption'
 import { KlineStyle } from '@/features/research/charts/kline/klineStyle'
 import type { ChartReadoutItem } from '@/features/research/charts/readouts/readoutItem'
+import { beijingDateTime } from '@/features/research/results/format/researchTime'
 import type { MarketBar } from '@/services/api/records/market'
-import { wallClockText } from '../bars/calendar'
 import { parseMarketTime, toPositiveOrNull } from '../quotes/looseValues'
 import { barReadoutHeader, type MarketChartHeader } from './barHeader'
 import { ChartColors, type MarketChartInput } from './chartInput'
@@ -27,7 +27,7 @@ const FONT_FAMILY = `${KlineStyle.fontFamily}, Arial, sans-serif`
 const MIN_LEGEND_WIDTH = 60
 const QUIET_SERIES = { silent: false, emphasis: { disabled: true }, tooltip: { show: false } }
 
-const labelOf = (bar: MarketBar) => wallClockText(bar.timestamp).slice(5, 16)
+const labelOf = (bar: MarketBar) => beijingDateTime(bar.timestamp).slice(5, 16)
 
 /** The tooltip only brings the crosshair; the values stand in the readouts. */
 function crosshair(color: string) {

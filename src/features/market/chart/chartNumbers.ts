@@ -1,5 +1,6 @@
 /** The chart's figures as text. The units round the digits that a number prints with: 1.005 gives 1.01. */
-import { groupThousands, roundedMagnitude, withoutTrailingZeros } from '@/features/research/results/numberText'
+import { roundedMagnitude, withoutTrailingZeros } from '@/features/research/results/format/numberText'
+import { groupThousands } from '@/utils/text'
 
 const UnitNames = ['', '万', '亿', '万亿']
 const UNIT_DIGITS = 4

@@ -6,7 +6,7 @@ import { formatFixedGrouped, formatRoundedChineseUnits } from './chartNumbers'
 export type IndicatorName = 'MA' | 'VOL' | 'MACD'
 
 /** One for each bar; null where there is none yet. */
-export type Values = (number | null)[]
+type Values = (number | null)[]
 
 interface BarStyle {
   color: string

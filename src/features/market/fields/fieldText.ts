@@ -1,8 +1,9 @@
 /** The figures of quote, book and context as text. They round the binary value: 1.005 gives 1.00. */
-import { groupThousands, NO_VALUE, roundedMagnitude } from '@/features/research/results/numberText'
+import { fixedPointText } from '@/features/research/results/format/numberText'
+import { beijingDateTime } from '@/features/research/results/format/researchTime'
 import type { Market } from '@/services/api/records/market'
+import { groupThousands, NO_VALUE } from '@/utils/text'
 import { filledText, isFiniteNumber } from '@/utils/values'
-import { wallClockText } from '../bars/calendar'
 
 export type Tone = 'up' | 'down' | ''
 
@@ -26,8 +27,6 @@ const BigUnits = [
   { size: 1e4, name: '万' },
 ]
 const SHARES_PER_LOT = 100
-/** From here on `toFixed` writes an exponent. */
-const FIXED_POINT_LIMIT = 1e21
 
 const bigUnitOf = (value: number) => BigUnits.find(({ size }) => Math.abs(value) >= size)
 
@@ -35,12 +34,8 @@ const bigUnitOf = (value: number) => BigUnits.find(({ size }) => Math.abs(value)
 export const volumeInLots = (volume: number, market: Market) => (market === 'future' ? volume : volume / SHARES_PER_LOT)
 
 export function formatMarketDecimal(value: number, minDecimals = 0, maxDecimals = 2, group = true): string {
-  const size = Math.abs(value)
-  const fixed = size < FIXED_POINT_LIMIT ? size.toFixed(maxDecimals) : roundedMagnitude(size, maxDecimals)
-  const [whole, fraction = ''] = fixed.split('.')
-  const decimals = fraction.replace(/0+$/, '').padEnd(minDecimals, '0')
-  const sign = value < 0 || Object.is(value, -0) ? '-' : ''
-  return sign + (group ? groupThousands(whole) : whole) + (decimals && `.${decimals}`)
+  const numeral = fixedPointText(value, minDecimals, maxDecimals)
+  return group ? groupThousands(numeral) : numeral
 }
 
 export function formatWanYi(value: number, decimals = 2): string {
@@ -69,7 +64,7 @@ export function formatMarketField(value: unknown, key: string, market: Market): 
 }
 
 export function formatMarketTime(time: number | null | undefined): string {
-  return wallClockText(time ?? NaN) || NO_VALUE
+  return beijingDateTime(time ?? NaN) || NO_VALUE
 }
 
 export function toneAgainst(value: unknown, base: number | null): Tone {

@@ -1,6 +1,6 @@
 /** The rows of the summary, the book and the context. */
-import { NO_VALUE } from '@/features/research/results/numberText'
 import type { Market, MarketContextItem, MarketSnapshot } from '@/services/api/records/market'
+import { NO_VALUE } from '@/utils/text'
 import { ownValue } from '@/utils/values'
 import { multiplierOf } from '../bars/turnover'
 import { readBook } from '../quotes/book'

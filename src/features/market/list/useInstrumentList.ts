@@ -1,19 +1,26 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { ApiError } from '@/services/api/apiError'
 import { failureText } from '@/services/api/errorText'
 import { marketApi } from '@/services/api/operations/market'
 import type { Market, MarketInstrument } from '@/services/api/records/market'
 import type { IsWanted } from '@/stores/requestGuard'
 import type { SectionVisit } from '@/stores/sectionVisit'
-import type { NextMarketProps } from '../contracts'
 
 const PAGE_SIZE = 50
 const SEARCH_PAUSE_MS = 250
 
 type Load = 'first' | 'more'
 
+export interface MarketLink {
+  /** The instrument to open first. */
+  initialSymbol?: string
+  /** "future" or "etf"; anything else means "stock". */
+  initialMarket?: string
+}
+
 /** The market, the search, their instruments and the selected one. `onOpened` hears when a user or a link chose it. */
-export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, onOpened: () => void) {
+export function useInstrumentList(link: MarketLink, visit: SectionVisit, onOpened: () => void) {
   const guard = visit.createGuard()
   const market = ref<Market>(
     link.initialMarket === 'future' || link.initialMarket === 'etf' ? link.initialMarket : 'stock',
@@ -31,9 +38,9 @@ export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, on
   /** The search that the rows answer. */
   const listedKey = ref('')
   let pendingSymbol = link.initialSymbol ?? ''
-  /** Asked for and not yet answered. What a hidden screen dropped is made up on return. */
-  let owed: Load | null = null
-  let searchTimer: ReturnType<typeof setTimeout> | undefined
+  /** The load that is still unanswered. If hiding the screen cancelled it, it is repeated on return. */
+  let unansweredLoad: Load | null = null
+  const searchDelay = useDelay(() => loadInstruments(), SEARCH_PAUSE_MS)
 
   function selectInstrument(instrument: MarketInstrument) {
     pendingSymbol = ''
@@ -76,10 +83,10 @@ export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, on
 
   async function loadInstruments(load: Load = 'first') {
     if (load === 'more' && (nextOffset.value === null || status.value !== 'idle')) return
-    owed = load
+    unansweredLoad = load
     if (!visit.isActive.value) return
 
-    clearTimeout(searchTimer)
+    searchDelay.cancel()
     const isWanted = guard.begin()
     status.value = 'loading'
     error.value = ''
@@ -92,11 +99,11 @@ export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, on
     }
     if (!isWanted()) return
     status.value = 'idle'
-    owed = null
+    unansweredLoad = null
   }
 
   function stop() {
-    clearTimeout(searchTimer)
+    searchDelay.cancel()
     guard.cancel()
     status.value = 'idle'
   }
@@ -106,10 +113,10 @@ export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, on
     query.value = text
     pendingSymbol = ''
     nextOffset.value = null
-    owed = 'first'
+    unansweredLoad = 'first'
     if (!visit.isActive.value) return
     status.value = 'waiting'
-    searchTimer = setTimeout(() => loadInstruments(), SEARCH_PAUSE_MS)
+    searchDelay.restart()
   }
 
   function switchMarket(other: Market) {
@@ -120,7 +127,7 @@ export function useInstrumentList(link: NextMarketProps, visit: SectionVisit, on
     search('')
   }
 
-  visit.onStart(() => (owed || instruments.value.length === 0) && loadInstruments(owed ?? 'first'))
+  visit.onStart(() => (unansweredLoad || instruments.value.length === 0) && loadInstruments(unansweredLoad ?? 'first'))
   visit.onEnd(stop)
   onScopeDispose(stop)
 

@@ -1,5 +1,5 @@
 /** One socket to the broker. Its buffer, timers and retries end with it, so none of them can touch the next socket. */
-import { openSocket, type Socket } from '@/platform/socket'
+import { openSocket, type Socket } from '@/platform/network/socket'
 import { attempt, ignore } from '@/utils/attempt'
 import { decodeUtf8Loosely } from '@/utils/utf8'
 import { connectFrame, createFrameReader, HEART_BEAT, HEART_BEAT_MS, type StompFrame } from './stompFrames'
@@ -54,7 +54,7 @@ export function openBrokerLink(url: string, listener: LinkListener): BrokerLink 
 
   function sendFramesWithRetry(frames: readonly string[], retries = 0) {
     if (isClosed || frames.length === 0) return
-    // A failure that is reported at once holds the later frames back; by a late one they have gone out.
+    // A synchronous failure holds the later frames back; after an asynchronous one they have already been sent.
     let unsent = frames
     let hasFailed = false
     socket?.send(frames[0], () => {

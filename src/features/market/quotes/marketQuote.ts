@@ -1,12 +1,13 @@
 /** Quotes of one instrument. Each field is the first of its keys that is present, even when that one is useless. */
 import type { Market, MarketInstrument } from '@/services/api/records/market'
-import { firstPresent } from '@/services/realtime/researchValue'
+import { firstPresent } from '@/services/realtime/research/researchValue'
 import { textOf, type UnknownRecord } from '@/utils/values'
 import { hasBookLevels, readBook } from './book'
 import { parseMarketTime, toFiniteOrNull, toNonNegativeOrNull, toPositiveOrNull } from './looseValues'
 import type { MarketBook, MarketQuote } from './types'
 
 const CONTRACT_CODE = /^[A-Z]+\d{3,4}$/
+const TRADING_DATE = /^\d{4}(-?)\d\d\1\d\d$/
 const MAX_AHEAD_MS = 60_000
 
 const canonical = (code: unknown) => String(code).trim().toUpperCase()
@@ -41,6 +42,12 @@ function bookOf(record: UnknownRecord): MarketBook {
   })
 }
 
+/** Any other text would count as a later day than every real one, and no quote after it would be taken. */
+function tradingDateIn(record: UnknownRecord): string | null {
+  const date = textOf(firstPresent(record, ['tradingDate', 'trading_date'])) ?? ''
+  return TRADING_DATE.test(date) ? date : null
+}
+
 function quoteOf(record: UnknownRecord, symbol: string, timestamp: number): MarketQuote {
   const positive = (...keys: string[]) => toPositiveOrNull(firstPresent(record, keys))
   const nonNegative = (...keys: string[]) => toNonNegativeOrNull(firstPresent(record, keys))
@@ -57,7 +64,7 @@ function quoteOf(record: UnknownRecord, symbol: string, timestamp: number): Mark
     high: positive('high', 'highPrice'),
     low: positive('low', 'lowPrice'),
     openInterest: nonNegative('openInterest', 'open_interest', 'position'),
-    tradingDate: textOf(firstPresent(record, ['tradingDate', 'trading_date'])) ?? null,
+    tradingDate: tradingDateIn(record),
     orderCount: nonNegative('orderCount', 'order_count', 'orders', 'tradeCount'),
     ...bookOf(record),
   }

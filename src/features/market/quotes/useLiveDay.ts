@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useClock } from '@/components/timing/useClock'
-import { onNextFrame } from '@/platform/frame'
+import { onNextFrame } from '@/platform/screen/frame'
 import type { MarketIntraday } from '@/services/api/records/market'
 import { isRecord } from '@/utils/values'
 import type { MarketScope } from '../marketScope'
@@ -71,7 +71,7 @@ export function useLiveDay({ selection, isLive, quoteKey, chartKey }: MarketScop
   })
   onScopeDispose(() => cancelFrame?.())
 
-  // Against the last full second alone, a quote that has just come would lie in the future.
+  // The clock ticks once a second, so by it alone a quote that has just come would lie in the future.
   const now = computed(() => Math.max(clock.value, shownAt.value))
   return reactive({ day, now, isConnected, takeIntraday })
 }

@@ -1,4 +1,5 @@
-import { isPresent, lastNumber, listOrEmpty, objectOrEmpty } from '../results/looseValues'
+import { listOrEmpty, objectOrEmpty } from '@/utils/values'
+import { isPresent, lastNumber } from '../results/format/looseValues'
 import { entriesOf } from './chartOption'
 
 /** Whether an option, or the handle of a factor chart, has anything to draw. */

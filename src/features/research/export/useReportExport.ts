@@ -16,7 +16,7 @@ async function saveToWorkspace({ name, mediaType, bytes }: ExportFile, isWanted:
   if (isWanted()) await downloadWorkspaceFiles([upload.reference.path])
 }
 
-/** One export at a time. Turning to another run or attempt abandons it without a word. */
+/** One export at a time. Turning to another run or attempt silently abandons it. */
 export function useReportExport(source: Omit<ExportJob, 'isWanted'>) {
   const subject = () => source.kind + runKey(source.run)
   const guard = useRequestGuard(subject)

@@ -1,20 +1,19 @@
 /** What a library card tells of an asset's latest successful run, from the list item alone. */
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { toneOf, type Tone } from './colors'
+import { NO_VALUE } from '@/utils/text'
+import { isRecord, listOrEmpty, objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { toneOf, type Tone } from './format/colors'
 import {
   firstPresent,
   hasMembers,
   isFilled,
   isPercentText,
   lastNumber,
-  listOrEmpty,
-  objectOrEmpty,
   ratioOrNull,
   toNumberOrNull,
   valueText,
-} from './looseValues'
-import { formatFixedPercent, formatPlainNumber, NO_VALUE } from './numberText'
+} from './format/looseValues'
+import { formatFixedPercent, formatPlainNumber } from './format/numberText'
 import { runStatusLabel } from './runStatus'
 
 const MAX_CURVE_POINTS = 48

@@ -1,8 +1,8 @@
 /** A strategy's log holds whatever its author printed: plain lines, prefixed lines, JSON lines and records. */
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { firstPresent, isPresent, objectOrEmpty, valueText } from './looseValues'
-import { NO_VALUE } from './numberText'
-import { formatResearchTime, parseResearchTime } from './researchTime'
+import { NO_VALUE } from '@/utils/text'
+import { isRecord, objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { firstPresent, isPresent, valueText } from './format/looseValues'
+import { formatResearchTime, parseResearchTime } from './format/researchTime'
 
 const TimeFields = ['ts', 'time', 'timestamp', 'datetime', 'created_at']
 const LEVEL_NAME = /^(?:trace|debug|info|warn|warning|error|critical|fatal)$/i

@@ -1,7 +1,7 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import type { Tone } from './colors'
-import { factorCards } from './factorCards'
-import { objectOrEmpty } from './looseValues'
+import { objectOrEmpty } from '@/utils/values'
+import type { Tone } from './format/colors'
+import { factorCards } from './factor/factorCards'
 import type { FactorDrawdownMode } from './runMetrics'
 import { strategyCards } from './strategyCards'
 

@@ -1,10 +1,10 @@
 /** The paged results of a backtest as table rows. Every row has all its members, so that all have the same columns. */
-import { ownValue, type UnknownRecord } from '@/utils/values'
-import { tableRows } from './factorTables'
+import { objectOrEmpty, ownValue, plainFieldsOf, type UnknownRecord } from '@/utils/values'
+import { tableRows } from './factor/factorTables'
 import { normalizeLogEntry } from './logLines'
-import { firstPresent, isFilled, objectOrEmpty, valueText } from './looseValues'
-import { formatResearchTime } from './researchTime'
-import { tradeSideLabel } from './tradeSide'
+import { firstPresent, isFilled, valueText } from './format/looseValues'
+import { formatResearchTime } from './format/researchTime'
+import { tradeSideLabel } from './format/tradeSide'
 
 const PositionLabels: Record<string, string> = { long: '多头', short: '空头', mixed: '多空' }
 const TradeTimeFields = ['display_ts', 'ts', 'timestamp', 'datetime', 'trade_date', 'time', 'date']
@@ -48,6 +48,6 @@ function tradeRows(trades: UnknownRecord[], market: unknown): UnknownRecord[] {
 export function resultRows(field: string, rows: readonly unknown[], market: unknown = 'stock'): UnknownRecord[] {
   if (field === 'logs') return rows.map(normalizeLogEntry)
   const records = rows.map(objectOrEmpty)
-  if (field === 'trades') return tradeRows(records, market)
-  return field === 'symbol_performance' ? records.map(row => symbolRow(row, market)) : records
+  if (field === 'trades') return tradeRows(records.map(plainFieldsOf), market)
+  return field === 'symbol_performance' ? records.map(row => symbolRow(plainFieldsOf(row), market)) : records
 }

@@ -1,9 +1,9 @@
 /** The gateway may retry a run under the same id. Whatever is shown or cached of it belongs to one attempt. */
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { attemptKey } from '@/services/realtime/researchMerge'
-import { isNonBlankText } from '@/utils/values'
-import { hasMembers, isFilled, objectOrEmpty, valueText } from './looseValues'
-import { formatBeijingDateTime } from './researchTime'
+import { attemptKey } from '@/services/realtime/research/researchMerge'
+import { isNonBlankText, objectOrEmpty } from '@/utils/values'
+import { hasMembers, isFilled, valueText } from './format/looseValues'
+import { formatBeijingDateTime } from './format/researchTime'
 import { isTerminalResearchStatus, runStatusLabel } from './runStatus'
 
 export function runAttempt(run: unknown): string {
@@ -12,6 +12,11 @@ export function runAttempt(run: unknown): string {
 
 export function hasAttemptFields(run: unknown): boolean {
   return attemptKey(run) !== null
+}
+
+/** False when either record names no attempt. */
+export function isOtherAttempt(first: unknown, second: unknown): boolean {
+  return hasAttemptFields(first) && hasAttemptFields(second) && runAttempt(first) !== runAttempt(second)
 }
 
 /** Equal for two records exactly when they tell of the same attempt of the same run. */
@@ -26,8 +31,7 @@ export function mergeRunAttempt<Run extends object>(
   extra: Partial<Run> = {},
 ): Run {
   const newer = { ...incoming, ...extra }
-  const isRetry = hasAttemptFields(current) && hasAttemptFields(newer) && runAttempt(current) !== runAttempt(newer)
-  return (isRetry ? newer : { ...current, ...newer }) as Run
+  return (isOtherAttempt(current, newer) ? newer : { ...current, ...newer }) as Run
 }
 
 export function isNonTuningRun(value: unknown): boolean {

@@ -1,8 +1,8 @@
 /** Where the figures of a run are found: the gateway sends each in several places and under several names. */
-import { recordsIn, type UnknownRecord } from '@/utils/values'
-import { indicatorKey } from './labels'
-import { isPresent, lastNumber, objectOrEmpty, toNumberOrNull, valueText } from './looseValues'
-import { formatNumberText } from './numberText'
+import { objectOrEmpty, recordsIn, type UnknownRecord } from '@/utils/values'
+import { indicatorKey } from './format/labels'
+import { isPresent, lastNumber, toNumberOrNull, valueText } from './format/looseValues'
+import { formatNumberText } from './format/numberText'
 
 const DEFAULT_GROUP_COUNT = 5
 

@@ -1,6 +1,6 @@
+import { NO_VALUE } from '@/utils/text'
 import { ownValue } from '@/utils/values'
-import { valueText } from './looseValues'
-import { NO_VALUE } from './numberText'
+import { valueText } from './format/looseValues'
 
 const RunStatusLabels: Record<string, string> = {
   queued: '排队中',
@@ -15,6 +15,15 @@ const RunStatusLabels: Record<string, string> = {
   no_valid_candidates: '无有效候选',
 }
 
+export const UnfinishedStatuses = [
+  'queued',
+  'pending',
+  'running',
+  'authorizing',
+  'validating',
+  'cancelling',
+  'processing',
+]
 const TerminalStatuses = ['succeeded', 'completed', 'failed', 'cancelled', 'no_valid_candidates']
 
 export function runStatusLabel(status: unknown): string {

@@ -1,11 +1,12 @@
-import type { UnknownRecord } from '@/utils/values'
-import { toneOf } from './colors'
-import { objectOrEmpty, valueText } from './looseValues'
+import { NO_VALUE } from '@/utils/text'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { toneOf } from './format/colors'
+import { valueText } from './format/looseValues'
 import type { MetricCard } from './metricCards'
-import { formatGroupedNumber, NO_VALUE } from './numberText'
+import { formatGroupedNumber } from './format/numberText'
 import { runMetric } from './runMetrics'
+import { UnfinishedStatuses } from './runStatus'
 
-const LiveStatuses = ['queued', 'pending', 'running', 'authorizing', 'validating', 'cancelling', 'processing']
 /** Below this volatility a Sharpe ratio says little. */
 const LOW_VOLATILITY = 0.01
 
@@ -39,7 +40,7 @@ function hasDividends(run: UnknownRecord): boolean {
 }
 
 function cardRules(run: UnknownRecord): CardRule[] {
-  const isLive = LiveStatuses.includes(valueText(run.status).toLowerCase())
+  const isLive = UnfinishedStatuses.includes(valueText(run.status).toLowerCase())
   const rules: CardRule[] = [
     ['total_return', ['total_return', 'return'], '总收益', 'percent'],
     ['annual_return', ['annual_return', 'annualized_return'], '年化收益', 'percent'],

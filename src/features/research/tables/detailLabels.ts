@@ -1,5 +1,5 @@
 import { ownValue } from '@/utils/values'
-import { ResearchFieldLabels } from '../results/labels'
+import { ResearchFieldLabels } from '../results/format/labels'
 
 const GeneralLabels: Record<string, string> = {
   // Billing
@@ -138,6 +138,8 @@ const RunFieldLabels: Record<string, string> = {
   factor_parameters: '因子参数',
   objective_value: '目标值',
   score: '目标分数',
+  ic_ir: 'ICIR',
+  valid_sample_count: '有效样本',
   charged_credits: '已扣算力',
   refunded_credits: '已退算力',
   billing_status: '结算状态',

@@ -1,11 +1,11 @@
 /** Turns rows of any shape into the columns and cell texts of a table. */
+import { NO_VALUE } from '@/utils/text'
 import { isRecord, ownValue, type UnknownRecord } from '@/utils/values'
-import { toneOf, type Tone } from '../results/colors'
-import { fieldLabel, indicatorLabel } from '../results/labels'
-import { toNumberOrNull, trimmedText, valueText } from '../results/looseValues'
-import { NO_VALUE } from '../results/numberText'
-import { formatResearchTime } from '../results/researchTime'
-import { formatResearchValue } from '../results/researchValue'
+import { toneOf, type Tone } from '../results/format/colors'
+import { fieldLabel, indicatorLabel } from '../results/format/labels'
+import { toNumberOrNull, trimmedText, valueText } from '../results/format/looseValues'
+import { formatResearchTime } from '../results/format/researchTime'
+import { formatResearchValue } from '../results/format/researchValue'
 
 /** "verbatim" is for the user's own files, whose heads and cells no rule of research may touch. */
 export type TablePresentation = 'strategy-symbols' | 'strategy-trades' | 'verbatim'
@@ -17,7 +17,7 @@ export interface TableColumn {
   label: string
 }
 
-export interface TableCell {
+interface TableCell {
   text: string
   tone: Tone
 }

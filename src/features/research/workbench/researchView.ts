@@ -26,7 +26,7 @@ import { useLibrary } from './library/useLibrary'
 import { useVersionPreview } from './versions/useVersionPreview'
 import { useVersions } from './versions/useVersions'
 
-export type ResearchView = ReturnType<typeof createResearchView>
+type ResearchView = ReturnType<typeof createResearchView>
 
 /** Joins the modules of one view, for factors or for strategies. Each is handed only modules that stand above it. */
 export function createResearchView(surroundings: Surroundings) {
@@ -53,11 +53,11 @@ export function createResearchView(surroundings: Surroundings) {
   const overlays = useResultOverlays({ ...base, runs, tuning })
 
   // From one document to another.
-  const opening = useOpening({ ...edited, runs })
+  const opening = useOpening({ ...edited, runs, isRunRequested: (): boolean => targets.isRunRequested() })
   const navigation = useNavigation({ ...edited, runs, opening })
   const preview = useVersionPreview(base)
   const versions = useVersions({ ...edited, runs, navigation })
-  followRequestedTargets({ ...base, navigation, runs, tuning, preview })
+  const targets = followRequestedTargets({ ...base, navigation, runs, tuning, preview })
   followTabs({ ...base, localEdits, opening })
   const library = useLibrary({ ...base, opening })
   const creation = useCreation({ ...base, opening })

@@ -13,10 +13,10 @@ const Questions: Partial<Record<AccountAction, ConfirmOptions>> = {
   delete: { title: '删除仿真盘', content: '删除此仿真盘后将无法恢复。', danger: true },
 }
 
-/** What the user does to the selected account, one thing at a time. The buttons rest until `onDone` has ended. */
+/** What the user does to the selected account, one thing at a time. Buttons stay disabled until `onDone` ends. */
 export function useAccountActions(scope: AccountScope, onDone: (action: AccountAction) => Promise<void>) {
   const guard = scope.createGuard()
-  // A look at another window while the question is open does not void the answer.
+  // Switching windows while the dialog is open does not cancel the action.
   const questionGuard = useRequestGuard(() => scope.id.value)
   const isControlling = ref(false)
   const error = ref('')

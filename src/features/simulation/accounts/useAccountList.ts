@@ -2,9 +2,9 @@ import { reactive, ref, shallowRef } from 'vue'
 import { errorText } from '@/services/api/errorText'
 import { isSameData } from '@/stores/next/sameData'
 import type { SectionVisit } from '@/stores/sectionVisit'
+import { pageCountOf } from '@/utils/paging'
 import { SimulationAccountsApi } from '../api/accountsApi'
 import type { SimulationAccount } from '../api/records'
-import { pageCountOf } from '../table/paging'
 
 const PAGE_SIZE = 50
 

@@ -1,12 +1,11 @@
-/** The only road to the user's paper-trading accounts. It keeps nothing and repeats nothing. */
+/** Every call about the user's paper-trading accounts. No cache, no retry. */
 import { downloadFile } from '@/features/conversation/transfer/downloads'
 import { currentAuthorization } from '@/features/conversation/transfer/workspaceTransfer'
-import { objectOrEmpty } from '@/features/research/results/looseValues'
 import { apiRequest, resolveRequestUrl, type RequestOptions } from '@/services/api/http'
 import { malformed, recordOf } from '@/services/api/listReply'
 import type { Query } from '@/services/api/operations/calls'
 import { buildQueryString } from '@/services/api/requestUrl'
-import { ownValue, type UnknownRecord } from '@/utils/values'
+import { objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
 import {
   readAccount,
   readAccountPage,

@@ -2,9 +2,9 @@
  * What the gateway tells of paper-trading accounts. Figures may arrive as numbers, as numeric text or not at all, and
  * under other names in the two markets, so the records of figures stay loose and are read with `toFiniteNumber`.
  */
-import { objectOrEmpty, toNumberOrNull, valueText } from '@/features/research/results/looseValues'
-import { listIn, malformed, recordOf } from '@/services/api/listReply'
-import { isRecord, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
+import { toNumberOrNull, valueText } from '@/features/research/results/format/looseValues'
+import { entriesOf, malformed, recordOf } from '@/services/api/listReply'
+import { isRecord, objectOrEmpty, plainFieldsOf, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
 
 export type SimulationMarket = 'stock' | 'future'
 export type AccountStatus = 'running' | 'abnormal' | 'stopped'
@@ -31,7 +31,7 @@ export interface SimulationAccount {
   initialBalance: number | null
 }
 
-export interface SimulationAccountPage {
+interface SimulationAccountPage {
   items: SimulationAccount[]
   total: number
   totalPages: number | null
@@ -73,16 +73,14 @@ function statusOf(code: unknown): AccountStatus | null {
 
 function readBinding(binding: unknown): StrategyBinding | null {
   if (!isRecord(binding)) return null
-  return {
-    strategy_id: valueText(binding.strategy_id),
-    version_id: valueText(binding.version_id),
-    version: toNumberOrNull(binding.version),
-  }
+  const { strategy_id, version_id, version } = plainFieldsOf(binding)
+  return { strategy_id: valueText(strategy_id), version_id: valueText(version_id), version: toNumberOrNull(version) }
 }
 
 export function readAccount(reply: unknown): SimulationAccount {
-  const account = recordOf(reply)
-  const strategy = objectOrEmpty(account.strategyInfo)
+  const record = recordOf(reply)
+  const account = plainFieldsOf(record)
+  const strategy = objectOrEmpty(record.strategyInfo)
   const balance = objectOrEmpty(strategy.backtestParams).init_balance
   return {
     simulationAccountId: valueText(account.simulationAccountId),
@@ -91,7 +89,7 @@ export function readAccount(reply: unknown): SimulationAccount {
     status: statusOf(account.status),
     strategyName: valueText(account.strategyName),
     updatedAt: toNumberOrNull(account.updatedAt) ?? 0,
-    binding: readBinding(account.binding),
+    binding: readBinding(record.binding),
     source: textOf(strategy.backtestCode) ?? '',
     initialBalance: typeof balance === 'number' && balance > 0 ? balance : null,
   }
@@ -99,12 +97,12 @@ export function readAccount(reply: unknown): SimulationAccount {
 
 export function readAccountPage(reply: unknown): SimulationAccountPage {
   const page = recordOf(reply)
-  const items = listIn(page as { items: UnknownRecord[] }, 'items').map(readAccount)
+  const items = entriesOf(page.items, readAccount)
   if (items.some(account => !account.simulationAccountId)) throw malformed()
   return { items, total: toNumberOrNull(page.total) ?? items.length, totalPages: toNumberOrNull(page.totalPages) }
 }
 
-/** Null for what is no quota. */
+/** Null when the reply is not a quota. */
 export function readQuota(value: unknown): SimulationQuota | null {
   const { can_create, current_count, max_count, tier_limits } = objectOrEmpty(value)
   const [count, limit] = [current_count, max_count].map(toNumberOrNull)
@@ -122,9 +120,7 @@ export function readQuota(value: unknown): SimulationQuota | null {
 
 /** The records of a resource. A resource that has none may leave the list out. */
 export function itemsOf(reply: UnknownRecord): UnknownRecord[] {
-  const items = reply.items ?? []
-  if (!Array.isArray(items)) throw malformed()
-  return recordsIn(items as unknown)
+  return entriesOf(reply.items ?? [], plainFieldsOf)
 }
 
 export function totalOf(reply: UnknownRecord): number {

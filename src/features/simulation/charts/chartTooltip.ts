@@ -1,7 +1,7 @@
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import { entriesOf } from '@/features/research/charts/chartOption'
 import { richSegment } from '@/features/research/charts/theme/richText'
-import { attachCanvasTooltip, type CanvasTooltipFormatter } from '@/features/research/charts/theme/tooltip'
+import { attachCanvasTooltip, TooltipInks, type CanvasTooltipFormatter } from '@/features/research/charts/theme/tooltip'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { signTone } from '../format/numbers'
 import { simulationChartPalette, SimulationDownColor, SimulationUpColor, type SimulationChartColors } from './palette'
@@ -44,10 +44,11 @@ export function buildChartTooltip(
     negative: strong(SimulationDownColor),
   }
 
+  const inks = { ...TooltipInks, value: tooltipText }
   const htmlRow = (row: ChartTooltipRow) =>
     '<div style="display:flex;align-items:baseline;justify-content:space-between;white-space:nowrap">' +
-    `<span style="margin-right:20px;color:${axisLabel}">${escapeHtml(row.label)}</span>` +
-    `<span style="color:${styles[toneOf(row)].color};font-weight:600;font-variant-numeric:tabular-nums">` +
+    `<span style="margin-right:20px;color:${TooltipInks.label}">${escapeHtml(row.label)}</span>` +
+    `<span style="color:${inks[toneOf(row)]};font-weight:600;font-variant-numeric:tabular-nums">` +
     `${escapeHtml(row.text)}</span></div>`
 
   const html = ({ title, rows }: ChartTooltipContent) =>

@@ -52,6 +52,6 @@ it('keeps the texts of a tooltip out of its markup, and colours by the change', 
     '{label|<i>}{negative|a  b}',
     '{label|<i>}{value|a  b}',
   ])
-  expect(tooltip({ dataIndex: 0 })).toMatch(/&quot;.*&lt;i&gt;.*#E06A82[^]*#5BD0A0/)
+  expect(tooltip({ dataIndex: 0 })).toMatch(/&quot;.*&lt;i&gt;.*--color-up[^]*--color-down/)
   expect(tooltip({ dataIndex: 0 })).not.toContain('<i>')
 })

@@ -1,9 +1,8 @@
 /** What the editor accepts. */
 import { parseDateText } from '@/components/popups/calendar/dateText'
-import { objectOrEmpty } from '@/features/research/results/looseValues'
 import { ApiError } from '@/services/api/apiError'
 import type { ResearchVersion } from '@/services/api/records/research'
-import { isNonBlankText, isRecord, textOf } from '@/utils/values'
+import { isNonBlankText, isRecord, objectOrEmpty, textOf } from '@/utils/values'
 import { readQuota, type SimulationMarket, type SimulationQuota } from '../api/records'
 
 export const NAME_LIMIT = 120

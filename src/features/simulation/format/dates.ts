@@ -1,9 +1,7 @@
 import { localDateText } from '@/components/popups/calendar/dateText'
-import { valueText } from '@/features/research/results/looseValues'
-import { NO_VALUE } from '@/features/research/results/numberText'
-import { withDateDashes } from '@/features/research/results/researchTime'
-
-const DATE_ONLY = /^\d{4}-\d{2}-\d{2}$/
+import { valueText } from '@/features/research/results/format/looseValues'
+import { DATE_ONLY, withDateDashes } from '@/features/research/results/format/researchTime'
+import { NO_VALUE, twoDigits } from '@/utils/text'
 
 /** Epoch milliseconds. A text without a zone is read on the device's clock, so it shows as it was written. */
 export function parseTime(value: string | number): number | null {
@@ -20,7 +18,7 @@ export function formatAccountTime(value: string | number | null | undefined): st
   if (instant === null) return NO_VALUE
 
   const date = new Date(instant)
-  const clock = [date.getHours(), date.getMinutes(), date.getSeconds()].map(part => String(part).padStart(2, '0'))
+  const clock = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits)
   return `${localDateText(date).replace(/-/g, '/')} ${clock.join(':')}`
 }
 

@@ -1,4 +1,5 @@
-import { firstPresent, isPresent, valueText } from '@/features/research/results/looseValues'
+import { firstPresent, isPresent, valueText } from '@/features/research/results/format/looseValues'
+import { firstOfEach } from '@/utils/lists'
 import { ownValue, type UnknownRecord } from '@/utils/values'
 import { itemsOf } from '../api/records'
 import { parseTime } from '../format/dates'
@@ -62,8 +63,7 @@ export function readLogPage(reply: UnknownRecord, usedCursor: string): LogList {
 }
 
 function withoutRepeats(entries: SimulationLogEntry[]): SimulationLogEntry[] {
-  const seen = new Set<string>()
-  return entries.filter(({ key }) => !seen.has(key) && seen.add(key))
+  return firstOfEach(entries, entry => entry.key)
 }
 
 export function withOlderPage(list: LogList, page: LogList): LogList {

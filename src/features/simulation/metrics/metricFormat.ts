@@ -1,4 +1,4 @@
-import { NO_VALUE } from '@/features/research/results/numberText'
+import { NO_VALUE } from '@/utils/text'
 import { isFiniteNumber } from '@/utils/values'
 import { formatPercent, formatTrimmedNumber } from '../format/numbers'
 

@@ -1,5 +1,5 @@
 import type { ComponentPublicInstance } from 'vue'
-import { measureElement } from '@/platform/window'
+import { measureElement } from '@/platform/screen/window'
 
 /** A box in window pixels. */
 export interface MetricAnchor {

@@ -1,4 +1,4 @@
-import { withDateDashes } from '@/features/research/results/researchTime'
+import { withDateDashes } from '@/features/research/results/format/researchTime'
 import type { DailyReturnPoint } from './performanceRecord'
 
 export interface NavSeries {

@@ -1,7 +1,15 @@
 /** The analysis that the gateway computes from an account's daily settlements. Returns and rates are fractions. */
-import { objectOrEmpty, valueText } from '@/features/research/results/looseValues'
-import { NO_VALUE } from '@/features/research/results/numberText'
-import { isFiniteNumber, isRecord, ownValue, recordsIn, type UnknownRecord } from '@/utils/values'
+import { valueText } from '@/features/research/results/format/looseValues'
+import { NO_VALUE } from '@/utils/text'
+import {
+  isFiniteNumber,
+  isRecord,
+  objectOrEmpty,
+  ownValue,
+  plainFieldsOf,
+  recordsIn,
+  type UnknownRecord,
+} from '@/utils/values'
 import { firstFiniteField, toFiniteNumber } from '../format/numbers'
 
 export interface DailyReturnPoint {
@@ -93,21 +101,23 @@ function readEpisode(episode: UnknownRecord): DrawdownEpisode {
   }
 }
 
+const rowsIn = (list: unknown) => recordsIn(list).map(plainFieldsOf)
+
 export function normalizePerformance(reply: UnknownRecord): SimulationPerformance {
-  const daily = recordsIn(reply.daily).map(({ date, ret }) => ({ date: valueText(date), ret: toFiniteNumber(ret) }))
+  const daily = rowsIn(reply.daily).map(({ date, ret }) => ({ date: valueText(date), ret: toFiniteNumber(ret) }))
   return {
     performance: readMetrics(reply),
     daily: Array.isArray(reply.daily) ? daily : null,
-    monthly: recordsIn(reply.monthly).map(({ month, ret, days }) => ({
+    monthly: rowsIn(reply.monthly).map(({ month, ret, days }) => ({
       month: valueText(month),
       ret: toFiniteNumber(ret),
       days: toFiniteNumber(days) ?? 0,
     })),
-    drawdowns: recordsIn(reply.drawdowns).map(readEpisode),
+    drawdowns: rowsIn(reply.drawdowns).map(readEpisode),
     tradeQuality: objectOrEmpty(reply.tradeQuality),
     execQuality: objectOrEmpty(reply.execQuality),
     insufficient: objectOrEmpty(reply.insufficient),
-    updateTime: valueText(reply.updateTime),
+    updateTime: valueText(plainFieldsOf(reply).updateTime),
   }
 }
 

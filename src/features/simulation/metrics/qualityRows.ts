@@ -1,6 +1,6 @@
 /** The rows of the three quality cards, and how a row shows. Before the first load all values are null. */
-import { objectOrEmpty } from '@/features/research/results/looseValues'
-import { NO_VALUE } from '@/features/research/results/numberText'
+import { NO_VALUE } from '@/utils/text'
+import { objectOrEmpty } from '@/utils/values'
 import { MetricFormatKinds } from './glossary/formatKinds'
 import { glossaryEntry, type MetricId } from './glossary/glossary'
 import { metricGrade, type MetricGrade } from './grades'

@@ -1,5 +1,5 @@
 /** The indicators of an account. Those that its present equity can tell are live; the others are as last settled. */
-import { NO_VALUE } from '@/features/research/results/numberText'
+import { NO_VALUE } from '@/utils/text'
 import type { UnknownRecord } from '@/utils/values'
 import type { SimulationFunds, SimulationMarket } from '../api/records'
 import { firstFiniteField, signTone } from '../format/numbers'

@@ -1,4 +1,4 @@
-import { NO_VALUE } from '@/features/research/results/numberText'
+import { NO_VALUE } from '@/utils/text'
 import type { SimulationFunds, SimulationMarket, SimulationPosition } from '../api/records'
 import { formatFixedNumber, formatPercent, formatTrimmedNumber, signTone, toFiniteNumber } from '../format/numbers'
 import type { Figure } from './figure'

@@ -1,6 +1,7 @@
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import type { ChartOption } from '@/features/research/charts/chartOption'
 import { verticalGradient } from '@/features/research/charts/theme/colors'
+import { plusIfGain } from '@/features/research/results/format/numberText'
 import { buildChartTooltip, tooltipLook, type ChartTooltipContent } from '../charts/chartTooltip'
 import { simulationChartPalette } from '../charts/palette'
 import { formatFixedNumber, formatPercent } from '../format/numbers'
@@ -11,7 +12,6 @@ const AreaColors = {
   dark: ['rgba(244,244,245,0.22)', 'rgba(244,244,245,0.01)'],
 }
 
-const plusIfGain = (change: number) => (change > 0 ? '+' : '')
 const rateText = (equity: number, base: number) => plusIfGain(equity - base) + formatPercent((equity - base) / base)
 
 function tooltipContent([time, equity]: MinuteSeries[number], base: number): ChartTooltipContent {

@@ -1,6 +1,6 @@
 /** The equity of the last trading day, minute by minute. Times stay the exchange's wall clock throughout. */
-import { valueText } from '@/features/research/results/looseValues'
-import { isCalendarDay } from '@/features/research/results/researchTime'
+import { valueText } from '@/features/research/results/format/looseValues'
+import { DATE_ONLY, isCalendarDay } from '@/features/research/results/format/researchTime'
 import { isFiniteNumber } from '@/utils/values'
 import type { MinuteEquityPoint } from '../api/records'
 import { formatCompactDate } from '../format/dates'
@@ -47,7 +47,7 @@ export function normalizeMinuteEquity(points: readonly MinuteEquityPoint[]): Min
   for (const { date, tradeDate, minute, totalValue } of points) {
     const day = formatCompactDate(date || tradeDate)
     const clock = readClock(minute)
-    if (!clock || !/^\d{4}-\d{2}-\d{2}$/.test(day) || !isCalendarDay(day) || isWeekend(day, clock)) continue
+    if (!clock || !DATE_ONLY.test(day) || !isCalendarDay(day) || isWeekend(day, clock)) continue
     if (isFiniteNumber(totalValue) && totalValue > 0) equities.set(`${day}T${clock}:00`, totalValue)
   }
   if (equities.size === 0) return []

@@ -1,7 +1,7 @@
 /** The realised P&L by symbol, as bars from a centre line. */
-import { valueText } from '@/features/research/results/looseValues'
-import { NO_VALUE } from '@/features/research/results/numberText'
-import { recordsIn, type UnknownRecord } from '@/utils/values'
+import { valueText } from '@/features/research/results/format/looseValues'
+import { NO_VALUE } from '@/utils/text'
+import { plainFieldsOf, recordsIn, type UnknownRecord } from '@/utils/values'
 import { SimulationDownColor, SimulationUpColor } from '../charts/palette'
 import { formatMetricValue, signColor, signedMoney } from '../metrics/metricFormat'
 import { isCostAvailable, qualityFigure } from '../metrics/performanceRecord'
@@ -16,7 +16,7 @@ function returnBarStyle(value: number, largest: number) {
 const amountOf = (pnl: number | null) => ({ text: signedMoney(pnl), color: signColor(pnl) })
 
 export function describeAttribution(tradeQuality: UnknownRecord, isStock: boolean) {
-  const rows = recordsIn(tradeQuality.symbolAttribution)
+  const rows = recordsIn(tradeQuality.symbolAttribution).map(plainFieldsOf)
   const amounts = rows.map(row => qualityFigure(row, 'pnl') ?? 0)
   const largest = Math.max(0, ...amounts.map(Math.abs))
   const costText = ({ cost }: UnknownRecord) =>

@@ -9,7 +9,6 @@ import { useAccountActions, type AccountAction } from '../accounts/useAccountAct
 import { useAccountDetail, type StrategyVersionChoice } from '../accounts/useAccountDetail'
 import { useAccountList } from '../accounts/useAccountList'
 import type { AccountWriteReply } from '../api/records'
-import type { NextSimulationPageProps } from '../contracts'
 import { accountEquity, fundsPrincipal } from '../overview/funds'
 import { useMetricPopover } from '../overview/useMetricPopover'
 import { useTradingTabs } from '../trading/useTradingTabs'
@@ -18,6 +17,14 @@ import { useAccountFigures } from './useAccountFigures'
 import { useSimulationPoll } from './useSimulationPoll'
 
 const ActionNotices = { start: '已启动', restart: '已启动', stop: '已停止', delete: '已删除' }
+
+export interface NextSimulationPageProps {
+  /** Shown, and allowed to poll. True unless given. */
+  active?: boolean
+  /** The page starts on this account's detail instead of the list. */
+  initialAccountId?: string
+  availableWidth?: number
+}
 
 type EditorRequest = { mode: 'create' } | { mode: 'edit'; version: StrategyVersionChoice | null }
 

@@ -1,6 +1,6 @@
 /** What a column is, and how it turns a record into a cell. */
-import { isFilled } from '@/features/research/results/looseValues'
-import { NO_VALUE } from '@/features/research/results/numberText'
+import { isFilled } from '@/features/research/results/format/looseValues'
+import { NO_VALUE } from '@/utils/text'
 import { isFiniteNumber, type UnknownRecord } from '@/utils/values'
 import { formatFixedNumber, formatPercent, formatTrimmedNumber, signTone } from '../format/numbers'
 
@@ -70,7 +70,7 @@ function formatTableCell(row: UnknownRecord, { key, format }: SimulationColumn):
   return isFilled(value) && typeof value !== 'object' ? String(value) : NO_VALUE
 }
 
-/** A danger is red, which in these markets is the colour of a gain. */
+/** "danger" is red, which in these markets is the colour of a gain. */
 function cellTone(row: UnknownRecord, { key, tone }: SimulationColumn): TableCell['tone'] {
   const value = row[key]
   const name = typeof tone === 'function' ? tone(value, row) : tone

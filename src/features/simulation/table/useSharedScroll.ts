@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { freshScrollPosition } from '@/components/layout/scrollPosition'
 
 type Scroller = 'table' | 'bar'
 
@@ -6,7 +7,7 @@ const TOLERANCE_PX = 0.5
 
 /** One horizontal position for a table and the bar under it. */
 export function useSharedScroll() {
-  /** What each was last told. The one being dragged is told nothing, which would break its momentum. */
+  /** What each was last told. The one being dragged is not told: that would break its momentum. */
   const scrollLeft = reactive({ table: 0, bar: 0 })
   const expectsEcho = { table: false, bar: false }
   let offset = 0
@@ -21,8 +22,7 @@ export function useSharedScroll() {
 
     const other = source === 'table' ? 'bar' : 'table'
     offset = position
-    // A scroll view ignores the value that it was given last, wherever it has been dragged since.
-    scrollLeft[other] = scrollLeft[other] === position ? position + 0.1 : position
+    scrollLeft[other] = freshScrollPosition(position, scrollLeft[other])
     expectsEcho[other] = true
   }
 

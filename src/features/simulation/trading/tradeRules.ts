@@ -1,5 +1,5 @@
 /** How positions, orders and trades are read, whose codes and field names differ between the two markets. */
-import { trimmedText, valueText } from '@/features/research/results/looseValues'
+import { trimmedText, valueText } from '@/features/research/results/format/looseValues'
 import { ownValue, type UnknownRecord } from '@/utils/values'
 import type { SimulationMarket } from '../api/records'
 import { toFiniteNumber } from '../format/numbers'

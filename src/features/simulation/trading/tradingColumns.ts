@@ -1,4 +1,4 @@
-import { isFilled, isPresent, trimmedText, valueText } from '@/features/research/results/looseValues'
+import { isFilled, isPresent, trimmedText, valueText } from '@/features/research/results/format/looseValues'
 import type { UnknownRecord } from '@/utils/values'
 import type { SimulationMarket } from '../api/records'
 import { formatPercent, formatPercentOrDash, formatYuan, toFiniteNumber } from '../format/numbers'
@@ -17,7 +17,7 @@ import {
 export type TradingTable = 'positions' | 'orders' | 'trades'
 
 const textOrHyphen = (value: unknown) => valueText(value) || NO_TEXT
-/** For codes and names, of which 0 is none. */
+/** For codes and names, where 0 means "none". */
 const codeText = (value: unknown) => textOrHyphen(value || null)
 const formatYuanValue = (value: unknown) => formatYuan(toFiniteNumber(value))
 const formatOptionalYuan = (value: unknown) => (isPresent(value) ? formatYuanValue(value) : NO_TEXT)

@@ -1,9 +1,9 @@
 import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
 import { isSameData } from '@/stores/next/sameData'
+import { pageCountOf } from '@/utils/paging'
 import type { UnknownRecord } from '@/utils/values'
 import { itemsOf, totalOf } from '../api/records'
 import type { LoadReason, TabLoad } from '../state/useTabLoad'
-import { pageCountOf } from '../table/paging'
 
 export const ROWS_PER_PAGE = 20
 
@@ -13,7 +13,7 @@ export function useRecords(tabLoad: TabLoad, page: Ref<number>, name: () => 'ord
   const total = ref(0)
   const symbolInput = ref('')
   const symbolFilter = ref('')
-  /** A state's code as text. "0" is one. */
+  /** A state's code as text. "0" is a valid code. */
   const statusFilter = ref('')
   let queryOfRows: object | undefined
 

@@ -1,9 +1,9 @@
 import { computed, reactive, ref, watch } from 'vue'
+import { pageCountOf } from '@/utils/paging'
 import { useLogs } from '../logs/useLogs'
 import type { AccountScope } from '../state/accountScope'
 import type { AccountFigures } from '../state/useAccountFigures'
 import { useTabLoad, type LoadReason } from '../state/useTabLoad'
-import { pageCountOf } from '../table/paging'
 import type { TradingTable } from './tradingColumns'
 import { ROWS_PER_PAGE, useRecords } from './useRecords'
 

@@ -27,7 +27,7 @@ const PERCENT_AXIS_WIDTH = 62
 const MIN_PRICE_AXIS_WIDTH = 52
 const AXIS_LABEL_MARGIN = 8
 const RIGHT_PADDING = 16
-/** A time label at the largest font size, with some air. */
+/** A time label at the largest font size, with some padding. */
 const TIME_LABEL_WIDTH = 96
 /** Widths in the chart's font. */
 const DIGIT_EMS = 0.556

@@ -1,8 +1,8 @@
 /** Each indicator as a trace and as the parts of its legend. */
 import type { Trace } from '@/features/research/charts/host/traces'
 import { candleColors, KlineStyle, MovingAverageColors } from '@/features/research/charts/kline/klineStyle'
-import { NO_VALUE } from '@/features/research/results/numberText'
 import type { Market, MarketBar } from '@/services/api/records/market'
+import { NO_VALUE } from '@/utils/text'
 import { barTurnover, cumulativeVwap, estimatedVwap, multiplierOf } from '../../bars/turnover'
 import { volumeInLots } from '../../fields/fieldText'
 import { ChartColors, type MarketChartInput } from '../chartInput'

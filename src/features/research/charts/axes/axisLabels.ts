@@ -1,6 +1,7 @@
+import { NO_VALUE } from '@/utils/text'
 import { clamp } from '@/utils/values'
-import { lastNumber, toNumberOrNull, valueText } from '../../results/looseValues'
-import { formatNumberText, NO_VALUE } from '../../results/numberText'
+import { lastNumber, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { formatNumberText } from '../../results/format/numberText'
 import { normalizeDateLabel } from './dateLabels'
 
 function valueAxisLabel(value: unknown): string {

@@ -1,4 +1,4 @@
-import { valueText } from '../../results/looseValues'
+import { valueText } from '../../results/format/looseValues'
 
 const DATE_LABEL = /^(\d{4})-(\d{2})-(\d{2})(?:$|[T\s])|^(\d{4})(\d{2})(\d{2})$/
 const MONTH_LENGTHS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31]

@@ -1,5 +1,5 @@
 /** Labels of a value axis whose values are indexes into a list of dates, with a common start point at index 0. */
-import { isFilled, valueText } from '../../results/looseValues'
+import { isFilled, valueText } from '../../results/format/looseValues'
 import { normalizeDateLabel } from './dateLabels'
 import { clampZoomWindow, indexesInWindow, type ZoomWindow } from './zoomWindow'
 

@@ -2,8 +2,9 @@
 import { dateAxisLabelFormatter } from '../axes/axisLabels'
 import { hasDuplicateDates } from '../axes/dateLabels'
 import { visibleAxisExtents } from '../axes/extents'
+import { moveZoom, zoomOf } from '../axes/zoomSlider'
 import { snapZoomRange } from '../axes/zoomWindow'
-import { zoomEntries, type Chart, type ChartOption, type LegendSelection } from '../chartOption'
+import { type Chart, type ChartOption, type LegendSelection } from '../chartOption'
 import { equityAxisRanges, visibleEquityRanges, type EquityChartModel } from '../equity/equityAxes'
 import { EQUITY_SLIDER_ID } from '../equity/equityOption'
 import { areMarkersCrowded, markerStyles } from '../equity/equitySeries'
@@ -24,16 +25,9 @@ export interface AxisFitter {
   fit(chart: Chart, selection: LegendSelection): AxisFit
 }
 
-const SNAP_TOLERANCE_PERCENT = 1e-6
-
-const zoomOf = (chart: Chart, id: string) => zoomEntries(chart).find(entry => entry.id === id) ?? {}
-
 function snapFactorZoom(chart: Chart, { key, dates }: FactorChartSource) {
   const { start = 0, end = 100 } = zoomOf(chart, FACTOR_SLIDER_ID)
-  const [from, to] = snapZoomRange([start, end], dates, isDateAxisChart(key))
-  if (Math.max(Math.abs(from - start), Math.abs(to - end)) <= SNAP_TOLERANCE_PERCENT) return
-  // Silent, or the listener that asked for this would be called again.
-  chart.dispatchAction({ type: 'dataZoom', dataZoomId: FACTOR_SLIDER_ID, start: from, end: to }, { silent: true })
+  moveZoom(chart, FACTOR_SLIDER_ID, [start, end], snapZoomRange([start, end], dates, isDateAxisChart(key)))
 }
 
 export function factorAxisFitter(source: FactorChartSource, option: FactorChartOption): AxisFitter {

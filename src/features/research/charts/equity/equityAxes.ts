@@ -1,6 +1,7 @@
 /** The two y axes of the equity chart: equity on the left, and the same heights as a return on the right. */
+import { groupThousands, NO_VALUE } from '@/utils/text'
 import { clamp } from '@/utils/values'
-import { formatNumberText, groupThousands, NO_VALUE, withoutTrailingZeros } from '../../results/numberText'
+import { formatNumberText, withoutTrailingZeros } from '../../results/format/numberText'
 import { visibleAxisExtents, type Extent, type ExtentSeries } from '../axes/extents'
 import type { LegendSelection } from '../chartOption'
 import { EQUITY_NAME, YUAN_PER_UNIT } from './equityData'

@@ -1,8 +1,8 @@
 /** Reads a merged chart and its run into what the curve, its tooltip and the report draw. */
-import { ownValue, recordsIn } from '@/utils/values'
-import { BenchmarkLabels } from '../../results/labels'
-import { lastNumber, objectOrEmpty, toNumberOrNull, valueText } from '../../results/looseValues'
-import { parseResearchTime } from '../../results/researchTime'
+import { objectOrEmpty, ownValue, recordsIn } from '@/utils/values'
+import { BenchmarkLabels } from '../../results/format/labels'
+import { lastNumber, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { parseResearchTime } from '../../results/format/researchTime'
 import type { ExtentPoint } from '../axes/extents'
 
 export const EQUITY_NAME = '账户净值'

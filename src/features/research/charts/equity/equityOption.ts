@@ -1,8 +1,8 @@
 import { chartPalette, type ChartPalette } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { ResearchChartColors } from '../../results/colors'
-import { objectOrEmpty } from '../../results/looseValues'
-import { beijingDay, parseResearchTime } from '../../results/researchTime'
+import { objectOrEmpty } from '@/utils/values'
+import { ResearchChartColors } from '../../results/format/colors'
+import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 import { dateLabelCount } from '../axes/axisLabels'
 import { sliderStyle } from '../axes/zoomStyle'
 import { linePointer } from '../theme/chartTheme'
@@ -30,7 +30,7 @@ const LABEL_CHARACTER_PX = 7.5
 
 const models = new WeakMap<object, EquityChartModel>()
 
-/** Knows the option that `strategyEquityOption` gave, not a copy of it. */
+/** Looks up by identity: pass the option that `strategyEquityOption` returned, not a copy. */
 export function equityChartModel(option: object | null | undefined): EquityChartModel | undefined {
   return option ? models.get(option) : undefined
 }
@@ -151,6 +151,8 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
         fontSize: 10,
         color: palette.axisLabel,
         hideOverlap: true,
+        // Without it two dates may touch and read as one.
+        padding: [0, 4],
         formatter: (time: number) => beijingDay(time).replace(/-/g, '/'),
       },
       axisTick: { show: false },

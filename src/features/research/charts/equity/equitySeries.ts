@@ -1,4 +1,4 @@
-import { ResearchChartColors } from '../../results/colors'
+import { ResearchChartColors } from '../../results/format/colors'
 import type { ExtentPoint } from '../axes/extents'
 import type { EquityChartModel } from './equityAxes'
 import { EquitySeriesIds } from './equityData'

@@ -1,10 +1,11 @@
 import type { ChartPalette } from '@/components/colors/chartPalette'
-import { recordsIn, type UnknownRecord } from '@/utils/values'
-import { ResearchChartColors } from '../../results/colors'
-import { firstPresent, objectOrEmpty, toNumberOrNull, valueText } from '../../results/looseValues'
-import { formatYuanGrouped, NO_VALUE, withoutTrailingZeros } from '../../results/numberText'
-import { beijingDay, formatResearchTime, parseResearchTime } from '../../results/researchTime'
-import { tradeSideLabel } from '../../results/tradeSide'
+import { NO_VALUE } from '@/utils/text'
+import { objectOrEmpty, recordsIn, type UnknownRecord } from '@/utils/values'
+import { ResearchChartColors } from '../../results/format/colors'
+import { firstPresent, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { formatYuanGrouped, plusIfGain, withoutTrailingZeros } from '../../results/format/numberText'
+import { beijingDay, formatResearchTime, parseResearchTime } from '../../results/format/researchTime'
+import { tradeSideLabel } from '../../results/format/tradeSide'
 import type { ExtentPoint } from '../axes/extents'
 import { entriesOf } from '../chartOption'
 import { richSegment, type RichStyles } from '../theme/richText'
@@ -31,12 +32,10 @@ function tooltipStyles({ tooltipText, axisLabel }: ChartPalette): RichStyles {
 
 const row = (label: string, value: string, style = 'value') => richSegment('label', label) + richSegment(style, value)
 
-const plusSign = (value: number | null) => (value !== null && value > 0 ? '+' : '')
-
 function returnText(equity: number | null, base: number | null): string {
   if (equity === null || base === null) return NO_VALUE
   const percent = ((equity - base) / base) * 100
-  return `${plusSign(percent)}${withoutTrailingZeros(percent.toFixed(4))}%`
+  return `${plusIfGain(percent)}${withoutTrailingZeros(percent.toFixed(4))}%`
 }
 
 function equityRows(equity: number | null, base: number | null, returnLabel: string): string[] {
@@ -44,7 +43,7 @@ function equityRows(equity: number | null, base: number | null, returnLabel: str
   const tone = !profit ? 'value' : profit > 0 ? 'positive' : 'negative'
   return [
     row(EQUITY_NAME, formatYuanGrouped(equity)),
-    row('盈亏金额', plusSign(profit) + formatYuanGrouped(profit), tone),
+    row('盈亏金额', plusIfGain(profit) + formatYuanGrouped(profit), tone),
     row(returnLabel, returnText(equity, base), tone),
   ]
 }

@@ -1,8 +1,7 @@
 /** The equity curve for the report, where every line has one value for each date of a common list. */
-import { recordsIn } from '@/utils/values'
-import { ResearchChartColors } from '../../results/colors'
-import { objectOrEmpty } from '../../results/looseValues'
-import { beijingDay, parseResearchTime } from '../../results/researchTime'
+import { objectOrEmpty, recordsIn } from '@/utils/values'
+import { ResearchChartColors } from '../../results/format/colors'
+import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 import { categoryAxisLabels } from '../axes/axisLabels'
 import type { ExtentPoint } from '../axes/extents'
 import { benchmarkName, curvePoints, UNNAMED_BENCHMARK } from './equityData'

@@ -1,6 +1,6 @@
 import { recordsIn, type UnknownRecord } from '@/utils/values'
-import { toNumberOrNull, valueText } from '../../results/looseValues'
-import { beijingDay, parseResearchTime } from '../../results/researchTime'
+import { toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 
 export interface TradeDay extends UnknownRecord {
   /** YYYY-MM-DD */

@@ -1,5 +1,6 @@
 import { SeriesColors } from '@/components/colors/chartPalette'
-import { lastNumber, listOrEmpty, objectOrEmpty, toNumberOrNull } from '../../results/looseValues'
+import { listOrEmpty, objectOrEmpty } from '@/utils/values'
+import { lastNumber, toNumberOrNull } from '../../results/format/looseValues'
 import { areaGradient, barGradient, canvasSafeColor, verticalGradient } from '../theme/colors'
 import { factorChartKind, type FactorChartKind, type FactorChartSource } from './factorSource'
 import { factorSeriesLabel } from './seriesLabels'

@@ -1,5 +1,5 @@
-import { chartDates, chartSeries } from '../../results/factorChartPayload'
-import { objectOrEmpty } from '../../results/looseValues'
+import { objectOrEmpty } from '@/utils/values'
+import { chartDates, chartSeries } from '../../results/factor/factorChartPayload'
 
 /** A chart of a factor analysis as it came; the lists are the payload's own. */
 export interface FactorChartSource {
@@ -29,7 +29,7 @@ export function registerFactorSource(handleOrOption: object, source: FactorChart
   sources.set(handleOrOption, source)
 }
 
-/** Knows a handle or a built option itself, not a copy of it. */
+/** Looks up by identity: pass the handle or the built option itself, not a copy. */
 export function factorChartSource(handleOrOption: object | null | undefined): FactorChartSource | undefined {
   return handleOrOption ? sources.get(handleOrOption) : undefined
 }

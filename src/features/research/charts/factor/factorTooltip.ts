@@ -1,5 +1,5 @@
 import { escapeHtml } from '@/utils/escapeHtml'
-import { toNumberOrNull, valueText } from '../../results/looseValues'
+import { toNumberOrNull, valueText } from '../../results/format/looseValues'
 import { axisValueLabel } from '../axes/axisLabels'
 import { entriesOf } from '../chartOption'
 import { richSegment, type RichStyles } from '../theme/richText'

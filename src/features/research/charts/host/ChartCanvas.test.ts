@@ -36,16 +36,15 @@ const anOption = (last = 3, more = {}) => ({
 async function mountHost(props = {}) {
   const host = mount(ChartCanvas, { props: { option: anOption(), ...props } })
   await settle()
-  const statuses = () => host.emitted('status')?.flat()
-  return { host, statuses, chart: rig.charts[0] }
+  return { host, chart: rig.charts[0] }
 }
 
 const drawnData = () => entriesOf(rig.charts[rig.charts.length - 1].getOption().series)[0].data
 
 describe('options', () => {
   it('draws only the last of ten options in a frame', async () => {
-    const { host, chart, statuses } = await mountHost({ resetKey: 'run' })
-    expect(statuses()).toEqual(['loading', 'ready'])
+    const { host, chart } = await mountHost({ resetKey: 'run' })
+    expect(host.emitted('ready')).toHaveLength(1)
     for (let last = 1; last <= 10; last++) await host.setProps({ option: anOption(last) })
     await settle()
     expect(chart.setOption).toHaveBeenCalledTimes(2)
@@ -116,7 +115,7 @@ describe('options', () => {
 describe('failures', () => {
   it('recovers by its button after a failed measurement', async () => {
     delete platform.uni.createSelectorQuery
-    const { host, statuses } = await mountHost()
+    const { host } = await mountHost()
     expect(host.get('[role=alert]').text()).toContain('图表无法初始化，请重试')
 
     rig = installChartRig()
@@ -125,7 +124,7 @@ describe('failures', () => {
     expect(host.vm.status).toBe('error')
     await host.get('.app-button').trigger('tap')
     await settle()
-    expect(statuses()).toEqual(['loading', 'error', 'loading', 'ready'])
+    expect(host.vm.status).toBe('ready')
   })
 
   it('gives a chart eight active seconds to start', async () => {

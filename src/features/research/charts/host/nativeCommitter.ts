@@ -1,5 +1,5 @@
 /** On iOS the chart draws into a buffer that reaches the screen only when it is committed. */
-import { onNextFrame } from '@/platform/frame'
+import { onNextFrame } from '@/platform/screen/frame'
 import { isRecord } from '@/utils/values'
 import type { Chart } from '../chartOption'
 

@@ -1,7 +1,8 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, onMounted, watch } from 'vue'
 import { useBoxChange } from '@/components/layout/useBoxChange'
 import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
-import { measureElement, onWindowResize, positiveLength } from '@/platform/window'
+import { useDelay } from '@/components/timing/useDelay'
+import { measureElement, onWindowResize, positiveLength } from '@/platform/screen/window'
 
 export interface BoxSize {
   width: number
@@ -27,7 +28,7 @@ export function useChartBox({ isWanted, onMeasured, onFailure }: ChartBoxOptions
   const id = `chart-canvas-${instance?.uid}`
   let latestQuery = 0
   let remeasureTimers: ReturnType<typeof setTimeout>[] = []
-  let sidebarTimer: ReturnType<typeof setTimeout> | undefined
+  const afterSidebarMoved = useDelay(measure, SIDEBAR_SETTLE_MS)
   let releaseWindow: (() => void) | null = null
 
   /** The newest query wins and none waits for another, so a lost answer cannot block those after it. */
@@ -53,14 +54,10 @@ export function useChartBox({ isWanted, onMeasured, onFailure }: ChartBoxOptions
   }
 
   useBoxChange(id, measure)
-  watch(useSidebarCollapsed(), () => {
-    clearTimeout(sidebarTimer)
-    sidebarTimer = setTimeout(measure, SIDEBAR_SETTLE_MS)
-  })
+  watch(useSidebarCollapsed(), afterSidebarMoved.restart)
   onMounted(() => (releaseWindow = onWindowResize(measure)))
   onBeforeUnmount(() => {
     cancel()
-    clearTimeout(sidebarTimer)
     releaseWindow?.()
   })
 

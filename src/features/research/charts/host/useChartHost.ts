@@ -13,14 +13,13 @@ interface HostProps {
   option: ChartOption
   height: number
   active: boolean
-  readOnly: boolean
   pinchZoom: boolean
   resetKey?: unknown
   changesOnly?: boolean
 }
 
 interface HostListeners {
-  onStatus(status: ChartStatus): void
+  onReady(): void
   onApplied(): void
 }
 
@@ -34,7 +33,7 @@ const Failures = {
 }
 
 /** The life of one chart: a measured box gets a surface, the surface brings a chart, the chart gets the options. */
-export function useChartHost(props: HostProps, { onStatus, onApplied }: HostListeners) {
+export function useChartHost(props: HostProps, { onReady, onApplied }: HostListeners) {
   const status = ref<ChartStatus>('loading')
   const errorMessage = ref('')
   const hasSurface = ref(false)
@@ -49,7 +48,7 @@ export function useChartHost(props: HostProps, { onStatus, onApplied }: HostList
 
   const isPageVisible = usePageVisible()
   const isActive = computed(() => props.active && isPageVisible.value)
-  const canPinch = computed(() => props.pinchZoom && !props.readOnly && !isWeixinPlatform())
+  const canPinch = computed(() => props.pinchZoom && !isWeixinPlatform())
 
   const overlay = createTooltipOverlay()
   const pinch = createPinchZoom(() => (isActive.value && canPinch.value ? chart : null))
@@ -64,7 +63,7 @@ export function useChartHost(props: HostProps, { onStatus, onApplied }: HostList
     if (next === status.value) return
     clearTimeout(watchdog)
     status.value = next
-    onStatus(next)
+    if (next === 'ready') onReady()
   }
 
   function armWatchdog() {

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, toRaw, watch } from 'vue'
-import { onNextFrame } from '@/platform/frame'
+import { onNextFrame } from '@/platform/screen/frame'
 import type { ChartOption } from '../chartOption'
 import { useFontScale } from '../theme/useFontScale'
 import { adaptOption } from './adaptOption'

@@ -1,6 +1,6 @@
 import { computed, getCurrentInstance, nextTick, ref, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
-import { watchNearViewport } from '@/platform/elementWatch'
+import { watchNearViewport } from '@/platform/screen/elementWatch'
 
 interface VisibilityOptions {
   active(): boolean

@@ -1,8 +1,8 @@
-import { ownValue, recordsIn } from '@/utils/values'
-import { ResearchChartColors } from '../../results/colors'
-import { objectOrEmpty, toNumberOrNull, valueText } from '../../results/looseValues'
-import { NO_VALUE } from '../../results/numberText'
-import { beijingDay } from '../../results/researchTime'
+import { NO_VALUE } from '@/utils/text'
+import { objectOrEmpty, ownValue, recordsIn } from '@/utils/values'
+import { ResearchChartColors } from '../../results/format/colors'
+import { toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { beijingDay } from '../../results/format/researchTime'
 
 type KlineBar = ReturnType<typeof klineBars>[number]
 

@@ -1,5 +1,6 @@
-import { toNumberOrNull } from '../../results/looseValues'
-import { NO_VALUE, withoutTrailingZeros } from '../../results/numberText'
+import { NO_VALUE } from '@/utils/text'
+import { toNumberOrNull } from '../../results/format/looseValues'
+import { withoutTrailingZeros } from '../../results/format/numberText'
 import type { ChartReadoutItem } from '../readouts/readoutItem'
 
 type Volumes = (number | null)[]

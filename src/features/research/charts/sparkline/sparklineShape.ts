@@ -1,4 +1,5 @@
-import { listOrEmpty, toNumberOrNull } from '../../results/looseValues'
+import { listOrEmpty } from '@/utils/values'
+import { toNumberOrNull } from '../../results/format/looseValues'
 
 /** Keeps the line and its end dot inside the box. */
 const INSET_PX = 3

@@ -1,6 +1,6 @@
 import { chartPalette, type ChartPalette } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { objectOrEmpty } from '../../results/looseValues'
+import { objectOrEmpty } from '@/utils/values'
 import type { ChartOption } from '../chartOption'
 import { attachCanvasTooltip, isCanvasTooltip, type CanvasTooltipFormatter } from './tooltip'
 

@@ -20,7 +20,7 @@ it('turns rich text into HTML that no text or colour can break out of', () => {
   const styles = { label: { color: '#737373', width: 112 }, value: { color: '"><img>', fontWeight: 600 } }
   expect(richTextToHtml(`{label|收益}${richSegment('value', '<i>{x|\r\n}')}\na<b`, styles)).toBe(
     '<div style="line-height:20px">' +
-      '<span style="color:#737373;font-weight:400;font-size:12px;display:inline-block;width:112px;">收益</span>' +
+      '<span style="color:var(--muted-foreground);font-weight:400;font-size:12px;display:inline-block;width:112px;">收益</span>' +
       '<span style="color:#171717;font-weight:600;font-size:12px;">&lt;i&gt;｛x| ｝</span></div>' +
       '<div style="line-height:20px">a&lt;b</div>',
   )

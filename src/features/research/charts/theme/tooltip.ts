@@ -15,6 +15,14 @@ export interface CanvasTooltipFormatter extends TooltipFormatter {
 
 const SAFE_COLOR = /^(#[0-9a-f]{3,8}|rgba?\([\d.,\s%]+\))$/i
 
+/** By the name of a rich style. The charts' own grey, red and green suit lines, but are too faint for small text. */
+export const TooltipInks = {
+  label: 'var(--muted-foreground)',
+  note: 'var(--muted-foreground)',
+  positive: 'var(--color-up)',
+  negative: 'var(--color-down)',
+}
+
 export function attachCanvasTooltip(
   formatter: TooltipFormatter,
   canvasFormatter: TooltipFormatter,
@@ -28,8 +36,8 @@ export function isCanvasTooltip(formatter: unknown): formatter is CanvasTooltipF
   return typeof formatter === 'function' && 'canvasFormatter' in formatter
 }
 
-function inlineStyle({ color = '', fontWeight, fontSize = 12, width }: RichStyle = {}): string {
-  const safeColor = SAFE_COLOR.test(color) ? color : '#171717'
+function inlineStyle(name: string, { color = '', fontWeight, fontSize = 12, width }: RichStyle = {}): string {
+  const safeColor = ownValue(TooltipInks, name) ?? (SAFE_COLOR.test(color) ? color : '#171717')
   const cell = width === undefined ? '' : `display:inline-block;width:${width}px;`
   return `color:${safeColor};font-weight:${fontWeight === 600 ? 600 : 400};font-size:${fontSize}px;${cell}`
 }
@@ -37,7 +45,9 @@ function inlineStyle({ color = '', fontWeight, fontSize = 12, width }: RichStyle
 export function richTextToHtml(richText: string, styles: RichStyles): string {
   const lines = parseRichText(richText).map(pieces =>
     pieces.map(({ text, style }) =>
-      style ? `<span style="${inlineStyle(ownValue(styles, style))}">${escapeHtml(text)}</span>` : escapeHtml(text),
+      style
+        ? `<span style="${inlineStyle(style, ownValue(styles, style))}">${escapeHtml(text)}</span>`
+        : escapeHtml(text),
     ),
   )
   // A line that is too long wraps: cut off at the edge, "× 1000" would read as "× 10".

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '@/utils/values'
-import { valueText } from '../../results/looseValues'
-import type { ReportChart } from '../../results/reportCharts'
+import { valueText } from '../../results/format/looseValues'
+import type { ReportChart } from '../../results/factor/reportCharts'
 import { rangeOf, type NumberRange } from '../numberRange'
 import { LINE_HEIGHT, type PdfPages } from './pdfPages'
 

@@ -1,5 +1,5 @@
-import { formatFixedPercent } from '../../results/numberText'
-import { projectSurface, type FactorSurfaceData } from '../../results/returnSurface'
+import { formatFixedPercent } from '../../results/format/numberText'
+import { projectSurface, type FactorSurfaceData } from '../../results/factor/returnSurface'
 import { LEFT_MARGIN, type PdfPages } from './pdfPages'
 
 const View = { width: 500, height: 250, yaw: 40, pitch: 25 }

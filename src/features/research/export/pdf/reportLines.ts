@@ -1,12 +1,13 @@
 /** What a report says about a run, line by line. A section without data is left out. */
 import type { ResearchAssetKind, ResearchRun } from '@/services/api/records/research'
-import { isNonBlankText, isRecord, ownValue } from '@/utils/values'
-import { groupReturnRows, latestFactorValueRows } from '../../results/factorTables'
-import { fieldLabel } from '../../results/labels'
-import { isFilled, objectOrEmpty, valueText } from '../../results/looseValues'
+import { NO_VALUE } from '@/utils/text'
+import { isNonBlankText, isRecord, objectOrEmpty, ownValue } from '@/utils/values'
+import { groupReturnRows, latestFactorValueRows } from '../../results/factor/factorTables'
+import { fieldLabel } from '../../results/format/labels'
+import { isFilled, valueText } from '../../results/format/looseValues'
 import { researchMetricCards } from '../../results/metricCards'
-import { formatFixedPercent, NO_VALUE } from '../../results/numberText'
-import { formatResearchValue } from '../../results/researchValue'
+import { formatFixedPercent } from '../../results/format/numberText'
+import { formatResearchValue } from '../../results/format/researchValue'
 import { runMetric } from '../../results/runMetrics'
 
 const StatusLabels: Record<string, string> = {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { pdfPageTexts } from '@test/support/exportedFiles'
-import type { ReportChart } from '../../results/reportCharts'
+import type { ReportChart } from '../../results/factor/reportCharts'
 import { writeChart } from './pdfChart'
 import { PdfPages } from './pdfPages'
 import { textOperations } from './pdfText'

@@ -1,5 +1,5 @@
 import type { ResearchAssetKind, ResearchRun } from '@/services/api/records/research'
-import type { ReportChart } from '../../results/reportCharts'
+import type { ReportChart } from '../../results/factor/reportCharts'
 import { writeChart } from './pdfChart'
 import { pdfFile } from './pdfFile'
 import { PdfPages } from './pdfPages'

@@ -1,8 +1,8 @@
 import type { Pen } from '@/platform/pictures/pen'
 import { clamp } from '@/utils/values'
 import type { TradedSide } from '../../charts/equity/tradeDays'
-import { withoutTrailingZeros } from '../../results/numberText'
-import { withDateDashes } from '../../results/researchTime'
+import { withoutTrailingZeros } from '../../results/format/numberText'
+import { DATE_ONLY, withDateDashes } from '../../results/format/researchTime'
 import { rangeOf, type NumberRange } from '../numberRange'
 import { fillDot, fillRoundRect, fillTriangle, strokePath, type Point } from './canvasShapes'
 import { drawCanvasText, ellipsizeCanvasText, measureCanvasText } from './canvasText'
@@ -46,7 +46,7 @@ function axisText(value: number, decimals: number, unit = ''): string {
 
 function dateText(date: string, kind: SharePosterModel['kind']): string {
   const day = withDateDashes(date).slice(0, 10)
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(day)) return day
+  if (!DATE_ONLY.test(day)) return day
   return kind === 'factor' ? day.replace(/-/g, '/') : day.slice(5)
 }
 

@@ -7,7 +7,7 @@ import { drawCanvasText } from './canvasText'
 import type { SharePosterPalette } from './posterPalette'
 
 const QrBlock = { left: 50, top: 795, side: 112, margin: 4 }
-/** The white modules that a reader needs on each side. */
+/** The quiet zone: white modules that a scanner needs on each side. */
 const QUIET_ZONE = 4
 
 const Texts = {
@@ -24,7 +24,7 @@ const Texts = {
 }
 const TextsWithoutCode = { heading: '完整结果', contents: '分享链接暂不可生成，请稍后重试。' }
 
-/** Answers whether the link fitted. Black on white in both themes, as readers expect. */
+/** Answers whether the link fitted. Black on white in both themes, as scanners expect. */
 function drawQrCode(pen: Pen, url: string): boolean {
   // The lowest error correction gives the fewest modules, and a phone needs two pixels for each.
   const symbol = attempt(() => encode(url, { ecc: 'L', border: 0 }))

@@ -1,12 +1,12 @@
 /** What the share poster says, read from the result that the gateway hands out with a share. */
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { ownValue, type UnknownRecord } from '@/utils/values'
-import { toneOf, type Tone } from '../../results/colors'
-import { MarketLabels } from '../../results/labels'
-import { hasMembers, objectOrEmpty, toNumberOrNull, trimmedText } from '../../results/looseValues'
+import { objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import { toneOf, type Tone } from '../../results/format/colors'
+import { MarketLabels } from '../../results/format/labels'
+import { hasMembers, toNumberOrNull, trimmedText } from '../../results/format/looseValues'
 import { researchMetricCards, type MetricCard } from '../../results/metricCards'
-import { periodRangeText } from '../../results/researchTime'
+import { periodRangeText } from '../../results/format/researchTime'
 import { factorShareChart, strategyShareChart, type ShareChart } from './shareCharts'
 
 export interface ShareMetricTile {

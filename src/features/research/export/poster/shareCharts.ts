@@ -1,17 +1,17 @@
 import { SeriesColors } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { isFiniteNumber, ownValue, type UnknownRecord } from '@/utils/values'
+import { isFiniteNumber, listOrEmpty, objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
 import { axisValueLabel } from '../../charts/axes/axisLabels'
 import type { ExtentPoint } from '../../charts/axes/extents'
 import { curvePoints, EQUITY_NAME, UNNAMED_BENCHMARK, YUAN_PER_UNIT } from '../../charts/equity/equityData'
 import { dailyTradeDays, tradedSide, type TradedSide } from '../../charts/equity/tradeDays'
 import { factorChartSource } from '../../charts/factor/factorSource'
 import { factorSeriesLabel } from '../../charts/factor/seriesLabels'
-import { ResearchChartColors } from '../../results/colors'
-import { factorChartSet } from '../../results/factorChartSet'
-import { BenchmarkLabels } from '../../results/labels'
-import { lastNumber, listOrEmpty, objectOrEmpty, toNumberOrNull, trimmedText } from '../../results/looseValues'
-import { beijingDay, parseResearchTime } from '../../results/researchTime'
+import { ResearchChartColors } from '../../results/format/colors'
+import { factorChartSet } from '../../results/factor/factorChartSet'
+import { BenchmarkLabels } from '../../results/format/labels'
+import { lastNumber, toNumberOrNull, trimmedText } from '../../results/format/looseValues'
+import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 
 export interface ShareSeries {
   label: string

@@ -1,5 +1,5 @@
-import { DECIMAL_NUMERAL, valueText } from '../../results/looseValues'
-import { NO_VALUE } from '../../results/numberText'
+import { NO_VALUE } from '@/utils/text'
+import { DECIMAL_NUMERAL, valueText } from '../../results/format/looseValues'
 
 /** Without it a spreadsheet reads the Chinese in the system's own encoding. */
 const BYTE_ORDER_MARK = '\ufeff'

@@ -1,10 +1,10 @@
 /** The complete trades, returns by symbol or log of a backtest as the text of a file. */
 import type { ResearchRun } from '@/services/api/records/research'
-import { ownValue, type UnknownRecord } from '@/utils/values'
+import { NO_VALUE } from '@/utils/text'
+import { objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
 import { normalizeLogLevel } from '../../results/logLines'
-import { firstPresent, isFilled, objectOrEmpty, toNumberOrNull, valueText } from '../../results/looseValues'
-import { NO_VALUE } from '../../results/numberText'
-import { tradeSideLabel } from '../../results/tradeSide'
+import { firstPresent, isFilled, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { tradeSideLabel } from '../../results/format/tradeSide'
 import { runFileName } from '../fileNames'
 import { csvText, numberCell, textCell, type CsvColumn } from './csv'
 

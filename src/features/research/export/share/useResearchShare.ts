@@ -1,6 +1,6 @@
 import { computed, onMounted, ref } from 'vue'
 import { confirmDialog } from '@/components/dialog/dialogs'
-import { copyText } from '@/platform/clipboard'
+import { copyText } from '@/platform/input/clipboard'
 import { AppConfig } from '@/platform/config'
 import { savePicture } from '@/platform/pictures/savePicture'
 import { errorText } from '@/services/api/errorText'
@@ -24,7 +24,7 @@ export function useResearchShare(
   const poster = useSharePoster(source)
   const linkState = ref<'loading' | 'ready' | 'error'>('loading')
   const shareUrl = ref('')
-  /** Saving and revoking shut each other out. */
+  /** Saving and revoking never run at the same time. */
   const task = ref<'saving' | 'revoking' | null>(null)
   const isCopying = ref(false)
   const feedback = ref('')

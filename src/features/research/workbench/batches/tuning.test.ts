@@ -4,7 +4,7 @@ import { expect, it } from 'vitest'
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { until } from '@test/support/nextStore'
 import { useResearchRig } from '@test/support/researchView'
-import { tuningCandidates } from '../../results/tuningCandidates'
+import { tuningCandidates } from '../../results/tuning/tuningCandidates'
 
 const { gateway, open } = useResearchRig()
 

@@ -1,7 +1,7 @@
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { ResearchAssetKind } from '@/services/api/records/research'
 
-/** What factors and strategies call differently. */
+/** The names that differ between factors and strategies. */
 export const ResearchKinds = {
   factor: {
     noun: '因子',

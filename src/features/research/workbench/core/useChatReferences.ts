@@ -15,7 +15,7 @@ export function useChatReferences({ next, emit, actions }: Needs) {
     emit('reference')
   }
 
-  /** The store drops a message without a word while it is occupied. */
+  /** The store silently drops a message while it is busy. */
   function requireFreeChat() {
     if (next.busy || next.operationBusy || next.loading) throw new Error('当前消息正在发送，请稍后重试')
   }

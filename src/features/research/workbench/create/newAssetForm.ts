@@ -1,5 +1,4 @@
-import type { ResearchAssetKind } from '@/services/api/records/research'
-import { listOrEmpty, objectOrEmpty } from '../../results/looseValues'
+import type { Capabilities, ResearchAssetKind } from '@/services/api/records/research'
 import { ResearchKinds } from '../core/kinds'
 import { ResearchMarkets } from '../core/markets'
 
@@ -52,9 +51,8 @@ export function formToSend(kind: ResearchAssetKind, form: NewAssetForm): NewAsse
   return { market: form.market, codeType: 'python', title: form.title.trim(), description: form.description.trim() }
 }
 
-export function readMarketOffer(capabilities: unknown): { markets: string[]; defaultMarket: string } {
-  const reply = objectOrEmpty(capabilities)
-  const markets = ResearchMarkets.map(({ id }) => id).filter(id => listOrEmpty(reply.markets).includes(id))
+export function readMarketOffer(reply: Capabilities): { markets: string[]; defaultMarket: string } {
+  const markets = ResearchMarkets.map(({ id }) => id).filter(id => reply.markets.includes(id))
   if (markets.length === 0) throw new Error('当前环境没有可用的国内研究市场')
   return { markets, defaultMarket: markets.find(market => market === reply.default_market) ?? markets[0] }
 }

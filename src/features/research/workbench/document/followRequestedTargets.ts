@@ -52,4 +52,6 @@ export function followRequestedTargets({ props, next, doc, actions, navigation, 
     isRequested => !isRequested && (lastTargetKey = ''),
   )
   watch([target, () => props.active, () => actions.isBusy], openTarget)
+
+  return { isRunRequested: () => props.active !== false && target.value?.[0] === 'run' }
 }

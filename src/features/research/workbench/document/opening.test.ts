@@ -42,6 +42,15 @@ it("brings up a tab's tuning before its run, once", async () => {
   expect(panes.activePane).toBe('code')
 })
 
+it('opens a linked run without showing the latest one first', async () => {
+  const { id: initialRunId, strategy_id: initialId } = SampleResearch.strategy_backtest
+  expect(gateway.research.historyOf(initialId, 'run')[0]).not.toBe(initialRunId)
+  const { runs } = await open({ kind: 'strategy', initialId, initialRunId })
+  await until(() => runs.runId === initialRunId)
+  const readIds = gateway.requests('GET strategy-backtests/:id').map(({ path }) => path.split('/').pop())
+  expect([...new Set(readIds)]).toEqual([initialRunId])
+})
+
 it.each([
   [SampleStrategies.rotation.id, '', 'results'],
   [id, '冻结运行归属不匹配', 'results'],

@@ -27,7 +27,7 @@ export function useNavigation({ kind, next, doc, panes, editing, saving, runs, o
     if (doc.isFrozen) return
     const isSameDocument = doc.captureDocument()
     await saving.whenSettled()
-    // Again while something was typed during the save.
+    // Saves again as long as something was typed during the save.
     while (isSameDocument() && editing.isDirty && !doc.isReadOnly) {
       const sent = [editing.contents.source, editing.signature].join()
       if (!(await saving.autosave())) return

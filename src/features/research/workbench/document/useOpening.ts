@@ -21,6 +21,8 @@ interface Needs extends Context {
   saving: Saving
   localEdits: LocalEdits
   runs: Runs
+  /** A link or the tab asks for a run, which opens as soon as the document has. */
+  isRunRequested(): boolean
 }
 
 interface Opening {
@@ -80,7 +82,8 @@ export function useOpening(needs: Needs) {
     saving.scheduleAutosave()
 
     await inScope(Promise.all(Object.values(histories).map(history => history.load())))
-    await runs.openLatestRun(inScope)
+    // Shown for a moment, the latest run would pass for the requested one, and its export would be abandoned.
+    if (!needs.isRunRequested()) await runs.openLatestRun(inScope)
   }
 
   async function begin(request: Opening) {

@@ -22,7 +22,7 @@ export function useConflicts({ doc, editing }: { doc: OpenDocument; editing: Edi
     unconfirmedByAsset.delete(assetId)
   }
 
-  /** Takes the record in, or raises the conflict when that would cost anyone an edit. */
+  /** Applies the record, or raises a conflict when that would lose someone's edit. */
   function reconcile(latest: ResearchAsset) {
     if (!doc.asset) return
     const base = withOwnSaves(doc.asset, latest, unconfirmedSaves())

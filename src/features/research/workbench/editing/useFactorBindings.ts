@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { failureText } from '@/services/api/errorText'
 import type { FactorBinding, ResearchVersion } from '@/services/api/records/research'
 import { useRequestGuard } from '@/stores/requestGuard'
@@ -6,7 +7,6 @@ import { mergeById } from '@/utils/paging'
 import type { Context } from '../core/context'
 import { researchApiOf } from '../core/kinds'
 import type { Actions } from '../core/useActions'
-import { useDelay } from '../core/useDelay'
 import type { OpenDocument } from '../document/useOpenDocument'
 import type { Editing } from './useEditing'
 

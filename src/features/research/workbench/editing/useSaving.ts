@@ -1,4 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { ApiError } from '@/services/api/apiError'
 import { failureText } from '@/services/api/errorText'
 import type { ResearchAsset } from '@/services/api/records/research'
@@ -7,7 +8,6 @@ import type { Context } from '../core/context'
 import { ResearchKinds } from '../core/kinds'
 import type { RepeatableWrites } from '../core/repeatableWrites'
 import { stepsWhile, type Actions, type InScope } from '../core/useActions'
-import { useDelay } from '../core/useDelay'
 import type { OpenDocument } from '../document/useOpenDocument'
 import { hasSameRevisions, withRepliedSettings, withSavedSource, withSourceOf } from './revisions'
 import type { FactorBindings } from './useFactorBindings'
@@ -45,7 +45,7 @@ export function useSaving(needs: Needs) {
     return doc.asset?.parameter_validation?.status === 'invalid' ? '草稿已保存，参数待修正' : '已保存'
   })
 
-  /** There is one for as long as a save's scope holds. */
+  /** Never null during a save: closing the document ends the save's scope. */
   const base = () => doc.asset as ResearchAsset
 
   function hasUnconfirmedSaves(): boolean {

@@ -1,9 +1,10 @@
 /** A run or a tuning is known twice: as last fetched, and as its channel tells it. */
 import { isSameData } from '@/stores/next/sameData'
 import { isRecord, type UnknownRecord } from '@/utils/values'
-import { toNumberOrNull } from '../../results/looseValues'
-import { hasAttemptFields, runAttempt } from '../../results/runIdentity'
+import { toNumberOrNull } from '../../results/format/looseValues'
+import { runAttempt } from '../../results/runIdentity'
 import { isTerminalResearchStatus } from '../../results/runStatus'
+import { ProgressFields } from '../run/runState'
 
 const STATE_FIELDS = `status progress execution_phase cancel_requested billing_status charged_credits refunded_credits
   usage_complete result_storage result_versions result_terminal attempt attempts attempt_id`.split(/\s+/)
@@ -38,10 +39,6 @@ export function viewSignature(view: UnknownRecord): string {
   ])
 }
 
-export function isOtherAttempt(a: unknown, b: unknown): boolean {
-  return hasAttemptFields(a) && hasAttemptFields(b) && runAttempt(a) !== runAttempt(b)
-}
-
 function isNewer(live: UnknownRecord, fetched: UnknownRecord): boolean {
   const [liveSeq, fetchedSeq] = [toNumberOrNull(live.event_seq), toNumberOrNull(fetched.event_seq)]
   if (liveSeq !== null && fetchedSeq !== null && liveSeq > fetchedSeq) return true
@@ -61,10 +58,7 @@ export function withUnchangedOf(shown: UnknownRecord, record: UnknownRecord): Un
   return Object.fromEntries(fields.map(([key, value]) => [key, isSameData(shown[key], value) ? shown[key] : value]))
 }
 
-const PROGRESS_FIELDS = `progress execution_phase peak_rss_bytes updated_at event_seq research_cursor
-  research_reset`.split(/\s+/)
-
 /** Compares members by identity, and never looks inside the results. */
 export function differsOnlyInProgress(a: UnknownRecord, b: UnknownRecord): boolean {
-  return [...Object.keys(a), ...Object.keys(b)].every(key => a[key] === b[key] || PROGRESS_FIELDS.includes(key))
+  return [...Object.keys(a), ...Object.keys(b)].every(key => a[key] === b[key] || ProgressFields.includes(key))
 }

@@ -5,19 +5,12 @@ import type { ResearchRun, TuningBatch } from '@/services/api/records/research'
 import { researchChannel } from '@/stores/next/workbench/researchKinds'
 import { useRequestGuard } from '@/stores/requestGuard'
 import type { UnknownRecord } from '@/utils/values'
-import { mergeRunAttempt, runKey } from '../../results/runIdentity'
+import { isOtherAttempt, mergeRunAttempt, runKey } from '../../results/runIdentity'
 import { isTerminalResearchStatus } from '../../results/runStatus'
 import type { Context } from '../core/context'
 import type { Actions } from '../core/useActions'
 import type { OpenDocument } from '../document/useOpenDocument'
-import {
-  isOtherAttempt,
-  liveRecordOf,
-  mergeRealtime,
-  viewSignature,
-  withUnchangedOf,
-  type LiveKind,
-} from './mergeRealtime'
+import { liveRecordOf, mergeRealtime, viewSignature, withUnchangedOf, type LiveKind } from './mergeRealtime'
 import type { Connection } from './useConnection'
 
 const POLL_PAUSE_MS = 2_000

@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
 import type { HostedSymbolRequest, HostedSymbolSource } from '../../contracts'
-import { trimmedText } from '../../results/looseValues'
+import { trimmedText } from '../../results/format/looseValues'
 import { isNonTuningRun } from '../../results/runIdentity'
 import type { Tuning } from '../batches/useTuning'
 import type { Context } from '../core/context'

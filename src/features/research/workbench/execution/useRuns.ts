@@ -2,6 +2,7 @@ import { computed, reactive, ref, watch, type ComputedRef } from 'vue'
 import { usePollingWhile } from '@/components/timing/usePolling'
 import type { ResearchAsset, ResearchRun } from '@/services/api/records/research'
 import { isSameData } from '@/stores/next/sameData'
+import { UnfinishedStatuses } from '../../results/runStatus'
 import type { Context } from '../core/context'
 import { isForeignTo, ResearchKinds } from '../core/kinds'
 import type { RepeatableWrites } from '../core/repeatableWrites'
@@ -16,7 +17,6 @@ import type { Connection } from './useConnection'
 import { useEquityChart } from './useEquityChart'
 import { useLiveRecord } from './useLiveRecord'
 
-const UNFINISHED_STATUSES = ['queued', 'pending', 'running', 'authorizing', 'validating', 'processing', 'cancelling']
 const LIST_POLL_PAUSE_MS = 5_000
 
 interface Needs extends Context {
@@ -30,7 +30,7 @@ interface Needs extends Context {
   connection: Connection
 }
 
-const isUnfinished = (run: ResearchRun) => UNFINISHED_STATUSES.includes(`${run.status}`.toLowerCase())
+const isUnfinished = (run: ResearchRun) => UnfinishedStatuses.includes(`${run.status}`.toLowerCase())
 
 function obstacleToRunning({ factor_kind, validation, parameter_validation }: ResearchAsset): string {
   if (factor_kind === 'ml') return '历史机器学习因子仅支持查看'

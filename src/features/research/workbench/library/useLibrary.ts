@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { failureText } from '@/services/api/errorText'
 import type { ResearchListItem } from '@/services/api/records/research'
 import { useRequestGuard } from '@/stores/requestGuard'
 import type { Context } from '../core/context'
 import { ResearchKinds } from '../core/kinds'
 import type { Actions } from '../core/useActions'
-import { useDelay } from '../core/useDelay'
 import type { OpenDocument } from '../document/useOpenDocument'
 import type { DocumentOpening } from '../document/useOpening'
 
@@ -114,7 +114,7 @@ export function useLibrary({ kind, api, confirm, isShown, sessionScopeKey, doc, 
     if (!isComposing) searchDelay.restart()
   }
 
-  /** The letters of an input method are not what the user is looking for. */
+  /** Do not search for the unfinished text of an input method (IME). */
   function setComposing(composing: boolean) {
     isComposing = composing
     if (composing) searchDelay.cancel()

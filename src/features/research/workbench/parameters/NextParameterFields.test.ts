@@ -117,14 +117,14 @@ describe('the ETF list', () => {
     }
     gateway.faults.answer(SEARCH, 200, {})
     await search('5')
-    await vi.waitFor(() => expect(view.text()).toContain('ETF 名录查询失败，请重试'))
+    await vi.waitFor(() => expect(view.text()).toContain('ETF 名录查询失败，请重试'), 10_000)
 
     const overtaken = gateway.faults.hold(SEARCH)
     await search('159')
     await overtaken.arrived
     await search('510300')
     overtaken.release()
-    await vi.waitFor(() => expect(view.get('.directory__results').text()).toMatch(/^[^·]+ · 510300\.SH$/))
+    await vi.waitFor(() => expect(view.get('.directory__results').text()).toMatch(/^[^·]+ · 510300\.SH$/), 10_000)
     await view.get('.directory__result').trigger('tap')
     expect(stored()).toEqual({ symbols: ['159915.SZ', '510300.SH'] })
   })

@@ -10,7 +10,7 @@ function withExchange(code: string): string {
   return code + (code.startsWith('5') ? '.SH' : '.SZ')
 }
 
-/** Keeps what is no code, so that the user can be told about it. */
+/** Keeps invalid codes too, so that the user can be told about them. */
 export function parseEtfCodes(text: string): string[] {
   const parts = text.toUpperCase().split(/[\s,，;；]+/)
   return [...new Set(parts.filter(Boolean).map(withExchange))]

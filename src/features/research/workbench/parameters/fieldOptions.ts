@@ -1,5 +1,5 @@
 import { ownValue } from '@/utils/values'
-import { BenchmarkLabels } from '../../results/labels'
+import { BenchmarkLabels } from '../../results/format/labels'
 import type { ParameterField } from './fieldList'
 
 interface FieldOption {
@@ -21,7 +21,7 @@ const OptionsByKey: Record<string, FieldOption[]> = {
   standard_symbol: ['sse_composite', 'csi300', 'csi500', 'csi1000'].map(id => option(id, BenchmarkLabels[id])),
 }
 
-/** Nothing for a field that is typed. */
+/** A free-text field has no options. */
 export function fieldOptions({ isMain, key }: ParameterField, market: string): FieldOption[] | undefined {
   if (!isMain) return undefined
   return key === 'frequency' && market === 'future' ? FuturesFrequencies : ownValue(OptionsByKey, key)

@@ -10,7 +10,7 @@ import { markRaw } from 'vue'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { ResearchRun } from '@/services/api/records/research'
 import * as equity from '../../charts/equity/equityOption'
-import * as factorCharts from '../../results/factorChartSet'
+import * as factorCharts from '../../results/factor/factorChartSet'
 import * as metricCards from '../../results/metricCards'
 import NextStrategySymbolDrawer from '../symbol/NextStrategySymbolDrawer.vue'
 import NextFactorRunContent from './NextFactorRunContent.vue'
@@ -63,7 +63,9 @@ it.each([
 
   updated = []
   for (let percent = 1; percent <= 20; percent++) {
-    const patch = { progress: { stage: 'summary', percent }, result_versions: { ...(run.result_versions as object) } }
+    const position = { research_cursor: `${percent}-0`, event_seq: percent }
+    const versions = { ...(run.result_versions as object) }
+    const patch = { ...position, progress: { stage: 'summary', percent }, result_versions: versions }
     await view.setProps({ run: markRaw({ ...run, ...patch }) })
   }
 
@@ -158,6 +160,13 @@ describe('the symbol drawer', () => {
     expect(view.text()).toContain('该回测没有可用的冻结区间')
     expect(view.text()).not.toContain('重试')
     expect(view.text()).toContain('买开')
+  })
+
+  it('names no count of trades that could not be read', async () => {
+    gateway.faults.answer(RESULT, 200, { run_id: 'other', items: [] })
+    const view = await openDrawer()
+    await until(() => view.text().includes('成交记录归属不匹配'))
+    expect(view.text()).toContain('共 — 笔成交 · 共 — 个买卖点')
   })
 
   it("refuses another symbol's candles, and keeps its markers on a page that brings none", async () => {

@@ -4,15 +4,16 @@
  */
 import { computed, type ComputedRef } from 'vue'
 import type { UnknownRecord } from '@/utils/values'
+import { ProgressFields } from './runState'
 
-/** These are replaced by every event of the stream, and no figure depends on them. */
-const StreamFields = ['progress', 'result_versions', 'updated_at']
+/** No figure depends on these. */
+const StreamFields = [...ProgressFields, 'result_versions']
 
 export function haveSameFields(first: UnknownRecord, second: UnknownRecord): boolean {
   return Object.keys({ ...first, ...second }).every(key => Object.is(first[key], second[key]))
 }
 
-/** Keeps its value, and wakes nobody, for as long as a new one would be the same. */
+/** Keeps its value, and triggers no dependants, while a new one would be equal. */
 export function stableComputed<Value>(
   read: () => Value,
   isSame: (previous: Value, next: Value) => boolean,

@@ -1,4 +1,4 @@
-import type { CanvasPen } from '@/platform/canvasPen'
+import type { CanvasPen } from '@/platform/pictures/canvasPen'
 import type { Point } from './surfaceView'
 
 /** Points are in px from the canvas's top left corner. */

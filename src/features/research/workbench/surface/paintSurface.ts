@@ -1,11 +1,11 @@
 import type { ChartPalette } from '@/components/colors/chartPalette'
-import type { CanvasPen } from '@/platform/canvasPen'
+import type { CanvasPen } from '@/platform/pictures/canvasPen'
 import { clamp } from '@/utils/values'
-import { formatNumberText } from '../../results/numberText'
-import type { FactorSurfaceData, projectSurface } from '../../results/returnSurface'
+import { formatNumberText } from '../../results/format/numberText'
+import type { FactorSurfaceData, projectSurface } from '../../results/factor/returnSurface'
 import type { Point } from './surfaceView'
 
-export interface SurfaceScene {
+interface SurfaceScene {
   data: FactorSurfaceData
   projection: ReturnType<typeof projectSurface>
   width: number

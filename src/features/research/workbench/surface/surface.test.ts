@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope, nextTick, reactive } from 'vue'
-import { projectSurface } from '../../results/returnSurface'
+import { projectSurface } from '../../results/factor/returnSurface'
 import { labelledDates } from './paintSurface'
 import { beginGesture, DefaultAngle, moveGesture } from './surfaceView'
 import { useSurface } from './useSurface'

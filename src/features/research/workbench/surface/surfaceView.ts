@@ -1,6 +1,6 @@
 /** How the user looks at the bars, and what a drag, a pinch and a tap make of that. */
 import { clamp } from '@/utils/values'
-import type { SurfaceFace } from '../../results/returnSurface'
+import type { SurfaceFace } from '../../results/factor/returnSurface'
 
 export interface Point {
   x: number
@@ -8,7 +8,7 @@ export interface Point {
 }
 
 /** The angles are in degrees. */
-export interface SurfaceAngle {
+interface SurfaceAngle {
   rotation: number
   tilt: number
   zoom: number

@@ -3,7 +3,7 @@ import { chartPalette } from '@/components/colors/chartPalette'
 import { useColorTheme } from '@/components/colors/useColorTheme'
 import { isRecord } from '@/utils/values'
 import { scaledFontSize, useFontScale } from '../../charts/theme/useFontScale'
-import { groupReturnSurface, projectSurface, type FactorSurfaceData } from '../../results/returnSurface'
+import { groupReturnSurface, projectSurface, type FactorSurfaceData } from '../../results/factor/returnSurface'
 import type { SurfaceCanvasHandle } from './canvasContract'
 import { paintSurface, surfaceValueText } from './paintSurface'
 import {

@@ -1,5 +1,5 @@
-import type { UnknownRecord } from '@/utils/values'
-import { firstPresent, objectOrEmpty, trimmedText } from '../../results/looseValues'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { firstPresent, trimmedText } from '../../results/format/looseValues'
 
 const isSameSymbol = (text: unknown, symbol: string) => trimmedText(text).toUpperCase() === symbol.trim().toUpperCase()
 

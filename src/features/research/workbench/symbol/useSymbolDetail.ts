@@ -6,7 +6,6 @@ import type { ResultPage, SymbolKlines } from '@/services/api/records/research'
 import { isSameData } from '@/stores/next/sameData'
 import { useRequestGuard } from '@/stores/requestGuard'
 import { ignore } from '@/utils/attempt'
-import type { NextStrategySymbolDrawerProps } from '../../contracts'
 import { resultPageRows } from '../../results/resultPages'
 import { nameInRows, usableName } from './symbolName'
 
@@ -22,6 +21,14 @@ function klineFailure(failure: unknown): KlineState {
   return failure instanceof ApiError && failure.code === 'STRATEGY_BACKTEST_PERIOD_UNAVAILABLE'
     ? { status: 'unavailable', text: '该回测没有可用的冻结区间' }
     : { status: 'failed', text: failureText(failure, '历史行情加载失败') }
+}
+
+export interface NextStrategySymbolDrawerProps {
+  runId: string
+  symbol: string
+  name?: string
+  market?: string
+  active?: boolean
 }
 
 /** One symbol of one backtest: its candles, its trades and its name. Candles and trades load and fail apart. */

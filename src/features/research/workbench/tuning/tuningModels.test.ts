@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { tuningCandidates } from '../../results/tuningCandidates'
+import { tuningCandidates } from '../../results/tuning/tuningCandidates'
 import { batchElapsed, summarize } from './batch/batchSummary'
 import { candidateViews, sortedViews } from './batch/candidateViews'
 import { compareCurves, curveSources } from './comparison/comparisonCurves'

@@ -1,4 +1,5 @@
-import { withDateDashes } from '@/features/research/results/researchTime'
+import { withDateDashes } from '@/features/research/results/format/researchTime'
+import { twoDigits } from '@/utils/text'
 import { isFiniteNumber, type UnknownRecord } from '@/utils/values'
 import { compactDate } from '../../format/dates'
 import { firstFiniteField, formatPercent } from '../../format/numbers'
@@ -83,7 +84,7 @@ export function buildMonthCalendar(monthKey: string, points: readonly DailyRetur
       kind: 'data',
       day,
       ret,
-      date: withDateDashes(monthKey + String(day).padStart(2, '0')),
+      date: withDateDashes(monthKey + twoDigits(day)),
       alpha: Math.min(MAX_ALPHA, (Math.abs(ret) / scale) * MAX_ALPHA + MIN_ALPHA),
       emo: emojiOf(ret),
       badge: day === bestDay ? 'best' : day === worstDay ? 'worst' : undefined,

@@ -1,4 +1,4 @@
-import { isPresent } from '@/features/research/results/looseValues'
+import { isPresent } from '@/features/research/results/format/looseValues'
 import { isFiniteNumber, type UnknownRecord } from '@/utils/values'
 import { formatCompactDate } from '../../format/dates'
 import type { SimulationColumn } from '../../table/columns'

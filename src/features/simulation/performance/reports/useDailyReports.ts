@@ -1,9 +1,9 @@
 import { computed, ref, watch } from 'vue'
 import { errorText } from '@/services/api/errorText'
 import { useRequestGuard } from '@/stores/requestGuard'
+import { pageCountOf } from '@/utils/paging'
 import { SimulationAccountsApi } from '../../api/accountsApi'
 import { itemsOf, totalOf } from '../../api/records'
-import { pageCountOf } from '../../table/paging'
 import { useAccountLoad, type TabScope } from '../useAccountLoad'
 import { dailyReportRow } from './reportColumns'
 

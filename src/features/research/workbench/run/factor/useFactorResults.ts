@@ -1,14 +1,14 @@
 import { computed } from 'vue'
 import type { ResearchRun } from '@/services/api/records/research'
+import { objectOrEmpty } from '@/utils/values'
 import type { ChartOption } from '../../../charts/chartOption'
-import { factorChartSet } from '../../../results/factorChartSet'
+import { factorChartSet } from '../../../results/factor/factorChartSet'
 import {
   DailyBenchmarkNote,
   factorDataRows,
   groupReturnRows,
   latestFactorValueRows,
-} from '../../../results/factorTables'
-import { objectOrEmpty } from '../../../results/looseValues'
+} from '../../../results/factor/factorTables'
 import { researchMetricCards } from '../../../results/metricCards'
 import { factorSummaryMetrics } from '../../../results/runMetrics'
 import { useRunFields, useRunFigures } from '../stableFields'

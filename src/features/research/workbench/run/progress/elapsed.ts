@@ -1,4 +1,4 @@
-import { NO_VALUE } from '../../../results/numberText'
+import { NO_VALUE } from '@/utils/text'
 
 export function formatElapsed(ms: number | null): string {
   if (ms === null || !Number.isFinite(ms) || ms < 0) return NO_VALUE

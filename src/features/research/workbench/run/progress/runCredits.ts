@@ -6,7 +6,7 @@ import {
   type DecimalValue,
 } from '@/features/conversation/amounts/decimals'
 import type { UnknownRecord } from '@/utils/values'
-import { trimmedText } from '../../../results/looseValues'
+import { trimmedText } from '../../../results/format/looseValues'
 import { isActiveRunStatus } from '../../../results/runStatus'
 
 interface CreditSummary {

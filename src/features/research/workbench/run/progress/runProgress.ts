@@ -1,8 +1,8 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { clamp, isCount, type UnknownRecord } from '@/utils/values'
-import { objectOrEmpty } from '../../../results/looseValues'
-import { formatPlainNumber, NO_VALUE } from '../../../results/numberText'
-import { parseServerTime } from '../../../results/researchTime'
+import { NO_VALUE } from '@/utils/text'
+import { clamp, isCount, objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { formatPlainNumber } from '../../../results/format/numberText'
+import { parseServerTime } from '../../../results/format/researchTime'
 import { isActiveRunStatus } from '../../../results/runStatus'
 import { formatElapsed, spanBetween } from './elapsed'
 import { runCreditSummary } from './runCredits'
@@ -10,7 +10,7 @@ import { reportedStage, runStages, type RunStageView, type StageState } from './
 
 interface RunProgressView {
   stages: RunStageView[]
-  /** Null when the run has told none. */
+  /** Null when the run has not reported one. */
   percent: number | null
   duration: string
   summary: string

@@ -1,8 +1,8 @@
 /** The stages of a run, and which of them it is in. The gateway does not always name that one. */
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import type { UnknownRecord } from '@/utils/values'
-import { hasMembers, objectOrEmpty, trimmedText } from '../../../results/looseValues'
-import { parseServerTime } from '../../../results/researchTime'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { hasMembers, trimmedText } from '../../../results/format/looseValues'
+import { parseServerTime } from '../../../results/format/researchTime'
 import { isActiveRunStatus } from '../../../results/runStatus'
 import { formatElapsed, spanBetween } from './elapsed'
 

@@ -1,9 +1,10 @@
 /** The parameters and the source with which a run was frozen, as the texts that are shown. */
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { isRecord, ownValue, textOf, type UnknownRecord } from '@/utils/values'
-import { BenchmarkLabels } from '../../../results/labels'
-import { hasMembers, isPresent, objectOrEmpty, toNumberOrNull, trimmedText } from '../../../results/looseValues'
-import { formatNumberText, groupThousands, NO_VALUE } from '../../../results/numberText'
+import { groupThousands, NO_VALUE } from '@/utils/text'
+import { isRecord, objectOrEmpty, ownValue, textOf, type UnknownRecord } from '@/utils/values'
+import { BenchmarkLabels } from '../../../results/format/labels'
+import { hasMembers, isPresent, toNumberOrNull, trimmedText } from '../../../results/format/looseValues'
+import { formatNumberText } from '../../../results/format/numberText'
 
 interface SnapshotField {
   key: string

@@ -1,8 +1,9 @@
 import type { ResultPage } from '@/services/api/records/research'
-import { filledText, recordsIn, type UnknownRecord } from '@/utils/values'
-import { objectOrEmpty, toNumberOrNull, valueText } from '../../../results/looseValues'
-import { groupThousands, NO_VALUE, roundedMagnitude } from '../../../results/numberText'
-import { formatResearchTime } from '../../../results/researchTime'
+import { groupThousands, NO_VALUE } from '@/utils/text'
+import { filledText, objectOrEmpty, recordsIn, type UnknownRecord } from '@/utils/values'
+import { toNumberOrNull, valueText } from '../../../results/format/looseValues'
+import { roundedMagnitude } from '../../../results/format/numberText'
+import { formatResearchTime } from '../../../results/format/researchTime'
 import { resultPageRows } from '../../../results/resultPages'
 
 export const DividendColumns = ['到账日期', '标的', '持股数量', '每股金额', '实收金额']

@@ -1,7 +1,7 @@
 import type { ResultField, ResultPage } from '@/services/api/records/research'
-import type { UnknownRecord } from '@/utils/values'
-import { objectOrEmpty } from '../../../results/looseValues'
-import { formatYuanGrouped } from '../../../results/numberText'
+import { pageCountOf } from '@/utils/paging'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { formatYuanGrouped } from '../../../results/format/numberText'
 import { resultPageRows } from '../../../results/resultPages'
 
 export interface SectionRule {
@@ -47,7 +47,7 @@ export function pagingOf(page: ResultPage | null, offset: number, pageSize: numb
     const hasNext = page?.has_more === true || resultPageRows(page).length === pageSize
     return { current, hasNext, pages: [current], isOnlyPage: false }
   }
-  const count = Math.max(1, Math.ceil(page.total / pageSize))
+  const count = pageCountOf(page.total, pageSize)
   return {
     current,
     hasNext: current < count,

@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useDelay } from '@/components/timing/useDelay'
 import { failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { ResearchRun, ResultPage } from '@/services/api/records/research'
@@ -20,11 +21,11 @@ export function useResultSection(rule: SectionRule, run: () => ResearchRun, acti
   const isPending = ref(false)
   const error = ref('')
   let isComposing = false
-  let searchTimer: ReturnType<typeof setTimeout> | undefined
+  const searchDelay = useDelay(() => reload(), SEARCH_DELAY_MS)
 
   function cancel() {
     guard.cancel()
-    clearTimeout(searchTimer)
+    searchDelay.cancel()
     isPending.value = false
   }
 
@@ -55,7 +56,7 @@ export function useResultSection(rule: SectionRule, run: () => ResearchRun, acti
     cancel()
     query.value = text
     requestedOffset.value = 0
-    if (!isComposing) searchTimer = setTimeout(reload, SEARCH_DELAY_MS)
+    if (!isComposing) searchDelay.restart()
   }
 
   function setComposing(composing: boolean) {

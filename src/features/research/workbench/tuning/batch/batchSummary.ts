@@ -1,9 +1,10 @@
 import type { ResearchAssetKind, TuningCandidate } from '@/services/api/records/research'
+import { NO_VALUE } from '@/utils/text'
 import type { UnknownRecord } from '@/utils/values'
-import { valueText } from '../../../results/looseValues'
-import { NO_VALUE } from '../../../results/numberText'
-import { parseServerTime } from '../../../results/researchTime'
-import { candidateRunPhase, type CandidatePhase } from '../../../results/tuningCandidates'
+import { valueText } from '../../../results/format/looseValues'
+import { parseServerTime } from '../../../results/format/researchTime'
+import { UnfinishedStatuses } from '../../../results/runStatus'
+import { candidateRunPhase, type CandidatePhase } from '../../../results/tuning/tuningCandidates'
 
 type PhaseCounts = Record<CandidatePhase | 'total' | 'terminal' | 'percent', number>
 
@@ -16,7 +17,6 @@ export interface BatchSummary {
 }
 
 const BusyStatuses = ['queued', 'pending', 'preparing', 'running', 'authorizing', 'validating', 'cancelling']
-const BusyCandidateStatuses = ['queued', 'pending', 'running', 'authorizing', 'validating', 'cancelling', 'processing']
 const SucceededStatuses = ['succeeded', 'completed', 'complete', 'done']
 const FailedStatuses = ['failed', 'no_valid_candidates']
 const CancelledStatuses = ['cancelled', 'canceled']
@@ -40,9 +40,7 @@ const isAllDone = ({ total, terminal }: PhaseCounts) => total > 0 && terminal ==
 function isUnderWay(kind: ResearchAssetKind, status: string, candidates: TuningCandidate[], counts: PhaseCounts) {
   if (kind === 'factor') return BusyStatuses.includes(status) && !isAllDone(counts)
   if ([...SucceededStatuses, ...FailedStatuses, ...CancelledStatuses].includes(status)) return false
-  return (
-    BusyStatuses.includes(status) || candidates.some(each => BusyCandidateStatuses.includes(valueText(each.status)))
-  )
+  return BusyStatuses.includes(status) || candidates.some(each => UnfinishedStatuses.includes(valueText(each.status)))
 }
 
 function endState(kind: ResearchAssetKind, status: string, counts: PhaseCounts) {

@@ -1,10 +1,10 @@
 /** The candidates of a batch as the progress block and the table show them: texts and flags, without their curves. */
 import type { ResearchAssetKind, TuningBatch, TuningCandidate } from '@/services/api/records/research'
-import type { UnknownRecord } from '@/utils/values'
-import { candidateMetric, formatCandidateMetric } from '../../../results/candidateMetrics'
-import { candidateParameterSummary } from '../../../results/candidateParameters'
-import { toneOf, type Tone } from '../../../results/colors'
-import { isFilled, objectOrEmpty, valueText } from '../../../results/looseValues'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { candidateMetric, formatCandidateMetric } from '../../../results/tuning/candidateMetrics'
+import { candidateParameterSummary } from '../../../results/tuning/candidateParameters'
+import { toneOf, type Tone } from '../../../results/format/colors'
+import { isFilled, valueText } from '../../../results/format/looseValues'
 import {
   canApplyCandidate,
   candidateId,
@@ -13,7 +13,7 @@ import {
   isBaselineCandidate,
   tuningRevisions,
   type CandidatePhase,
-} from '../../../results/tuningCandidates'
+} from '../../../results/tuning/tuningCandidates'
 
 interface MetricCell {
   key: string
@@ -87,7 +87,7 @@ export function candidateViews(kind: ResearchAssetKind, batch: TuningBatch, cand
       number: candidateIndex(candidate, place) + 1,
       phase: candidateRunPhase(candidate),
       isBaseline: isBaselineCandidate(candidate),
-      isBest: kind === 'strategy' && id !== '' && id === batch.best_candidate_id,
+      isBest: kind === 'strategy' && id !== '' && id === valueText(batch.best_candidate_id),
       runId: runIdOf(candidate),
       parameters: candidateParameterSummary(candidate, kind, batch),
       parameterLines: candidateParameterSummary(candidate, kind, batch, true),

@@ -1,26 +1,31 @@
 /** The cumulative returns of a batch's finished candidates, on the union of their dates. */
 import type { ResearchAssetKind, TuningCandidate } from '@/services/api/records/research'
-import { hasOwn, type UnknownRecord } from '@/utils/values'
+import { hasOwn, objectOrEmpty, type UnknownRecord } from '@/utils/values'
 import { canvasSafeColor } from '../../../charts/theme/colors'
-import { candidateParameterSummary } from '../../../results/candidateParameters'
-import { seriesNameColor } from '../../../results/colors'
-import { normalizeResearchTimestamp } from '../../../results/curveTimestamp'
-import { firstPresent, lastNumber, objectOrEmpty } from '../../../results/looseValues'
-import { candidateId, candidateIndex, candidateRunPhase, isBaselineCandidate } from '../../../results/tuningCandidates'
+import { candidateParameterSummary } from '../../../results/tuning/candidateParameters'
+import { seriesNameColors } from '../../../results/format/colors'
+import { normalizeResearchTimestamp } from '../../../results/format/curveTimestamp'
+import { firstPresent, lastNumber } from '../../../results/format/looseValues'
+import {
+  candidateId,
+  candidateIndex,
+  candidateRunPhase,
+  isBaselineCandidate,
+} from '../../../results/tuning/tuningCandidates'
 
 /** All that a curve is made of, gathered without walking its points. */
-export interface CurveSource {
+interface CurveSource {
   id: string
   index: number
   /** "#1 基线". */
   shortName: string
   name: string
+  color: string
   parameters: string
   sentPoints: unknown[]
 }
 
 export interface Curve extends Omit<CurveSource, 'sentPoints'> {
-  color: string
   /** By time, in ascending order. Null is a gap. */
   values: Map<string, number | null>
 }
@@ -46,8 +51,14 @@ function sentPointsOf(kind: ResearchAssetKind, candidate: UnknownRecord): unknow
 }
 
 export function curveSources(kind: ResearchAssetKind, candidates: TuningCandidate[], batch: unknown): CurveSource[] {
+  const ids = candidates.map(
+    (candidate, position) => candidateId(kind, candidate) || (kind === 'strategy' ? `candidate-${position}` : ''),
+  )
+  // Of the unfinished ones too, so that a curve keeps its colour when others join it.
+  const colors = seriesNameColors(ids)
+
   return candidates.flatMap((candidate, position) => {
-    const id = candidateId(kind, candidate) || (kind === 'strategy' ? `candidate-${position}` : '')
+    const id = ids[position]
     const sentPoints = sentPointsOf(kind, candidate)
     if (candidateRunPhase(candidate) !== 'succeeded' || !id || !sentPoints) return []
 
@@ -59,13 +70,14 @@ export function curveSources(kind: ResearchAssetKind, candidates: TuningCandidat
       index,
       shortName,
       name,
+      color: canvasSafeColor(colors[position]),
       parameters: candidateParameterSummary(candidate, kind, batch, true),
       sentPoints,
     }
   })
 }
 
-/** A point tells either the return so far or the account's equity. */
+/** A point holds either the cumulative return or the account's equity. */
 function readPoint(kind: ResearchAssetKind, point: UnknownRecord) {
   const time = normalizeResearchTimestamp(kind === 'factor' ? point.t : firstPresent(point, TimeFields), kind)
   const isReturn = kind === 'factor' || (hasOwn(point, 'v') && point.t !== undefined)
@@ -95,11 +107,7 @@ function timeTexts(times: string[]): string[] {
 /** Null when no candidate has two values to draw a line between. */
 export function compareCurves(kind: ResearchAssetKind, sources: CurveSource[]): Comparison | null {
   const curves = sources
-    .map(({ sentPoints, ...source }) => ({
-      ...source,
-      color: canvasSafeColor(seriesNameColor(source.id, source.index)),
-      values: returnsByTime(kind, sentPoints),
-    }))
+    .map(({ sentPoints, ...source }) => ({ ...source, values: returnsByTime(kind, sentPoints) }))
     .filter(({ values }) => [...values.values()].filter(value => value !== null).length >= 2)
   if (curves.length === 0) return null
 

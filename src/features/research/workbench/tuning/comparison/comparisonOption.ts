@@ -6,7 +6,7 @@ import { sliderStyle } from '../../../charts/axes/zoomStyle'
 import type { ZoomWindow } from '../../../charts/axes/zoomWindow'
 import type { ChartOption } from '../../../charts/chartOption'
 import { applyChartTheme } from '../../../charts/theme/chartTheme'
-import { formatCandidateMetric } from '../../../results/candidateMetrics'
+import { formatCandidateMetric } from '../../../results/tuning/candidateMetrics'
 import { START_LABEL, type Comparison, type Curve } from './comparisonCurves'
 import { comparisonTooltip } from './comparisonTooltip'
 

@@ -1,11 +1,12 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { escapeHtml } from '@/utils/escapeHtml'
+import { listOrEmpty } from '@/utils/values'
 import { entriesOf } from '../../../charts/chartOption'
 import { richSegment, type RichStyles } from '../../../charts/theme/richText'
 import { attachCanvasTooltip } from '../../../charts/theme/tooltip'
-import { formatCandidateMetric } from '../../../results/candidateMetrics'
-import { isPresent, listOrEmpty, valueText } from '../../../results/looseValues'
-import { formatFixedPercent } from '../../../results/numberText'
+import { formatCandidateMetric } from '../../../results/tuning/candidateMetrics'
+import { isPresent, valueText } from '../../../results/format/looseValues'
+import { formatFixedPercent } from '../../../results/format/numberText'
 import type { Comparison, Curve } from './comparisonCurves'
 
 interface TooltipRow {
@@ -46,7 +47,7 @@ function rowsAt(kind: ResearchAssetKind, curves: Curve[], time: string): Tooltip
 
 function richText(date: string, rows: TooltipRow[]): string {
   const lines = rows.flatMap(({ curve, place, valueText }) => [
-    `${richSegment(`swatch${place}`, '●')} ${richSegment('name', curve.name)}  ${richSegment('value', valueText)}`,
+    `${richSegment(`swatch${place}`, '●')} ${richSegment('name', curve.shortName)}  ${richSegment('value', valueText)}`,
     ...curve.parameters.split('\n').map(line => `  ${richSegment('params', line)}`),
   ])
   return [richSegment('date', date), ...lines].join('\n')
@@ -61,7 +62,7 @@ function htmlRow({ curve, valueText }: TooltipRow): string {
   return (
     `<div style="display:flex;margin-top:4px;padding-top:4px;border-top:1px solid ${RULE};font-size:12px">` +
     `<span style="margin-right:6px;color:${curve.color}">●</span>` +
-    `<div style="flex:1;min-width:0"><div style="font-weight:600">${escapeHtml(curve.name)}</div>` +
+    `<div style="flex:1;min-width:0"><div style="font-weight:600">${escapeHtml(curve.shortName)}</div>` +
     `<div style="color:${MUTED};font-size:11px;line-height:16px">${parameters}</div></div>` +
     `<span style="margin-left:12px;font-weight:600;white-space:nowrap">${escapeHtml(valueText)}</span></div>`
   )

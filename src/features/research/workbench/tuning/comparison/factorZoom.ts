@@ -1,10 +1,9 @@
 import { visibleAxisExtents, type ExtentSeries } from '../../../charts/axes/extents'
+import { moveZoom, zoomOf } from '../../../charts/axes/zoomSlider'
 import { snapZoomRange } from '../../../charts/axes/zoomWindow'
-import { zoomEntries, type Chart } from '../../../charts/chartOption'
+import { type Chart } from '../../../charts/chartOption'
 import type { Comparison } from './comparisonCurves'
 import { curvePoints, factorDateAxis, TUNING_SLIDER_ID } from './comparisonOption'
-
-const SNAP_TOLERANCE_PERCENT = 1e-6
 
 /** Answers the function that brings a chart's dates and value range in step with its zoom window. */
 export function createFactorZoomSync(comparison: Comparison): (chart: Chart) => void {
@@ -18,16 +17,13 @@ export function createFactorZoomSync(comparison: Comparison): (chart: Chart) => 
   const positionOf = (percent: number) => (percent / 100) * (labels.length - 1)
 
   return chart => {
-    const { start = 0, end = 100 } = zoomEntries(chart).find(({ id }) => id === TUNING_SLIDER_ID) ?? {}
+    const { start = 0, end = 100 } = zoomOf(chart, TUNING_SLIDER_ID)
     const [from, to] = snapZoomRange([start, end], labels, false)
     const [extent] = visibleAxisExtents(series, [positionOf(from), positionOf(to)], 1)
     chart.setOption({
       xAxis: factorDateAxis(labels, [from, to]),
       yAxis: extent ? { min: extent[0], max: extent[1] } : {},
     })
-
-    if (Math.max(Math.abs(from - start), Math.abs(to - end)) <= SNAP_TOLERANCE_PERCENT) return
-    // Silent, or the listener that asked for this would be called again.
-    chart.dispatchAction({ type: 'dataZoom', dataZoomId: TUNING_SLIDER_ID, start: from, end: to }, { silent: true })
+    moveZoom(chart, TUNING_SLIDER_ID, [start, end], [from, to])
   }
 }

@@ -1,9 +1,8 @@
 /** How the record of a candidate's run that was read and the events of its stream make up what is shown. */
 import type { ResearchAssetKind, ResearchRun } from '@/services/api/records/research'
 import { isSameData } from '@/stores/next/sameData'
-import type { UnknownRecord } from '@/utils/values'
-import { isFilled, objectOrEmpty, valueText } from '../../../results/looseValues'
-import { hasAttemptFields, runAttempt } from '../../../results/runIdentity'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { isFilled, valueText } from '../../../results/format/looseValues'
 import { isTerminalResearchStatus } from '../../../results/runStatus'
 import { SettledBillingStatuses } from '../../run/progress/runCredits'
 
@@ -30,10 +29,6 @@ export function isSettled(run: ResearchRun): boolean {
   const isPaid =
     run.terminal === true || run.billing_mode === 'off' || [...SettledBillingStatuses, 'shadow'].includes(status)
   return isTerminalResearchStatus(run.status) && isPaid
-}
-
-export function isOtherAttempt(first: UnknownRecord, second: UnknownRecord): boolean {
-  return hasAttemptFields(first) && hasAttemptFields(second) && runAttempt(first) !== runAttempt(second)
 }
 
 /** Takes over only what the patch touched, so that the fuller fields of the record that was read stay. */

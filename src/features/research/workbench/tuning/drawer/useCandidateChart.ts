@@ -26,19 +26,23 @@ export function useCandidateChart(backtest: () => ResearchRun | null) {
     }
   }
 
+  function reload() {
+    guard.cancel()
+    isLoading.value = false
+    error.value = ''
+    const run = backtest()
+    if (run) void load(run.id)
+  }
+
   function signature() {
     const run = backtest()
     return run && resultSignature(run)
   }
 
   watch([() => runKey(backtest()), signature], ([key], [previousKey]) => {
-    guard.cancel()
-    isLoading.value = false
-    error.value = ''
     if (key !== previousKey) chart.value = null
-    const run = backtest()
-    if (run) void load(run.id)
+    reload()
   })
 
-  return { chart, isLoading, error }
+  return { chart, isLoading, error, reload }
 }

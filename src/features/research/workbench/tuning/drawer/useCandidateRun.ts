@@ -7,8 +7,8 @@ import type { ResearchChannelEvent } from '@/services/realtime/types'
 import { isSameData } from '@/stores/next/sameData'
 import { useRequestGuard, type IsWanted } from '@/stores/requestGuard'
 import type { UnknownRecord } from '@/utils/values'
-import { runAttempt } from '../../../results/runIdentity'
-import { belongsTo, isOtherAttempt, isSettled, withPatch, withReread, type CandidateAddress } from './candidateRun'
+import { isOtherAttempt, runAttempt } from '../../../results/runIdentity'
+import { belongsTo, isSettled, withPatch, withReread, type CandidateAddress } from './candidateRun'
 
 const READ_FAILURE = '候选运行详情读取失败'
 
@@ -77,7 +77,7 @@ export function useCandidateRun(props: CandidateAddress & { active: boolean }) {
     }
 
     release = realtimeClient.subscribe(`${family}:${props.runId}` as const, hear, fail)
-    // A channel that someone else holds tells its value, and perhaps its end, before there is a release to call.
+    // A channel that is already subscribed may deliver its value, and its end, before `subscribe` returns.
     if (hasEnded) unsubscribe()
     else realtimeClient.connect().catch(fail)
   }

@@ -1,9 +1,10 @@
+import { groupThousands, NO_VALUE } from '@/utils/text'
 import { DECIMAL_NUMERAL, isFilled, toNumberOrNull, valueText } from './looseValues'
 
-export const NO_VALUE = '—'
-
 const DEFAULT_DECIMALS = 4
-const MAX_DECIMALS = 20
+export const MAX_DECIMALS = 20
+/** From here on `toFixed` writes an exponent. */
+const FIXED_POINT_LIMIT = 1e21
 const GROUPED_NUMERAL = /^[+-]?\d{1,3}(?:,\d{3})+(?:\.\d*)?(?:e[+-]?\d+)?$/i
 
 export interface NumberTextOptions {
@@ -36,11 +37,6 @@ export function roundedMagnitude(number: number, decimals: number): string {
 
 export function withoutTrailingZeros(numeral: string): string {
   return numeral.includes('.') ? numeral.replace(/\.?0*$/, '') : numeral
-}
-
-/** Puts commas into the first run of digits, which is the whole part of a numeral. */
-export function groupThousands(numeral: string): string {
-  return numeral.replace(/\d+/, whole => whole.replace(/\B(?=(?:\d{3})+$)/g, ','))
 }
 
 function isDecimalCount(count: number | undefined): count is number {
@@ -83,15 +79,27 @@ export function formatGroupedNumber(number: number, decimals: number): string {
   return (number < 0 ? '-' : '') + groupThousands(roundedMagnitude(number, decimals))
 }
 
+/** Rounds the binary value, so 1.005 gives 1.00. A small loss stays a loss: "-0.00". */
+export function fixedPointText(number: number, fewestDecimals: number, mostDecimals: number): string {
+  const size = Math.abs(number)
+  const fixed = size < FIXED_POINT_LIMIT ? size.toFixed(mostDecimals) : roundedMagnitude(size, mostDecimals)
+  const [whole, fraction = ''] = fixed.split('.')
+  const decimals = fraction.replace(/0+$/, '').padEnd(fewestDecimals, '0')
+  const sign = number < 0 || Object.is(number, -0) ? '-' : ''
+  return sign + whole + (decimals && `.${decimals}`)
+}
+
+export const plusIfGain = (change: number | null) => (change !== null && change > 0 ? '+' : '')
+
 export function formatYuanGrouped(value: unknown): string {
   const amount = toNumberOrNull(value)
   if (amount === null) return NO_VALUE
   return `${amount < 0 ? '-' : ''}¥${groupThousands(Math.abs(amount).toFixed(2))}`
 }
 
-/** A ratio with two decimals in ordinary fixed-point rounding. */
-export function formatFixedPercent(ratio: number): string {
-  return Number.isFinite(ratio * 100) ? `${(ratio * 100).toFixed(2)}%` : NO_VALUE
+/** A ratio in ordinary fixed-point rounding. */
+export function formatFixedPercent(ratio: number, decimals = 2): string {
+  return Number.isFinite(ratio * 100) ? `${(ratio * 100).toFixed(decimals)}%` : NO_VALUE
 }
 
 /** Futures state their drawdowns in percentage points: the percentage without its sign. */

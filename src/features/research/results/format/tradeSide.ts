@@ -1,7 +1,7 @@
 /** Backtest engines name the direction of a trade in many ways, in English and in Chinese. */
-import type { UnknownRecord } from '@/utils/values'
-import { firstPresent, objectOrEmpty, trimmedText, valueText } from './looseValues'
-import { NO_VALUE } from './numberText'
+import { NO_VALUE } from '@/utils/text'
+import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { firstPresent, trimmedText, valueText } from './looseValues'
 
 interface TradeSide {
   label: string

@@ -1,8 +1,8 @@
 /** The groups' cumulative returns as bars in space. The interactive view and the report draw the same projection. */
-import { clamp, isRecord, recordsIn } from '@/utils/values'
-import { groupSeriesLabel } from '../charts/factor/seriesLabels'
+import { clamp, isRecord, listOrEmpty, recordsIn } from '@/utils/values'
+import { groupSeriesLabel } from '../../charts/factor/seriesLabels'
 import { chartDates, chartSeries } from './factorChartPayload'
-import { lastNumber, listOrEmpty, valueText } from './looseValues'
+import { lastNumber, valueText } from '../format/looseValues'
 
 export interface FactorSurfaceData {
   dates: string[]

@@ -1,7 +1,7 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { ownValue, type UnknownRecord } from '@/utils/values'
-import { fieldLabel } from './labels'
-import { hasMembers, objectOrEmpty, valueText } from './looseValues'
+import { objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import { fieldLabel } from '../format/labels'
+import { hasMembers, valueText } from '../format/looseValues'
 import { isBaselineCandidate, tuningCandidates } from './tuningCandidates'
 
 const StrategyParameterFields = [

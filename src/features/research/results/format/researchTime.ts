@@ -2,12 +2,12 @@
  * Times of research, all shown in market time (UTC+8, no daylight saving). A time without a zone is market time
  * in results and UTC in the server's own stamps, hence two readers.
  */
+import { NO_VALUE } from '@/utils/text'
 import { isFilled, trimmedText, valueText } from './looseValues'
-import { NO_VALUE } from './numberText'
 
-const MARKET_OFFSET_MS = 8 * 3_600_000
+export const BeijingOffsetMs = 8 * 3_600_000
 
-const DATE_ONLY = /^\d{4}-\d{2}-\d{2}$/
+export const DATE_ONLY = /^\d{4}-\d{2}-\d{2}$/
 const SLASHED = /^\d{4}\/\d{2}\/\d{2}(?: \d{2}:\d{2}:\d{2})?$/
 const ISO_TIME = /^(\d{4}-\d{2}-\d{2})(?:[T ](\d{2}:\d{2})(?::(\d{2})(?:\.(\d+))?)?\s*(?:(Z)|([+-]\d{2}):?(\d{2}))?)?$/i
 /** Within the years 1000 to 9999, whose ISO texts all have one length. */
@@ -33,10 +33,11 @@ function readIsoTime(text: string, defaultZone: string): number | null {
 /** "YYYY-MM-DDTHH:MM:SS.mmm" on the market's clock; empty for a number that is no date. */
 export function beijingIsoText(instant: number): string {
   const isDate = instant >= FIRST_INSTANT && instant <= LAST_INSTANT
-  return isDate ? new Date(instant + MARKET_OFFSET_MS).toISOString().slice(0, -1) : ''
+  return isDate ? new Date(instant + BeijingOffsetMs).toISOString().slice(0, -1) : ''
 }
 
-function beijingDateTime(instant: number | null): string {
+/** "YYYY-MM-DD HH:MM:SS" on the market's clock; empty for what is no date. */
+export function beijingDateTime(instant: number | null): string {
   return instant === null ? '' : beijingIsoText(instant).slice(0, 19).replace('T', ' ')
 }
 

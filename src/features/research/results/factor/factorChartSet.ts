@@ -1,10 +1,11 @@
-import { chartHasData } from '../charts/chartHasData'
-import type { ChartOption } from '../charts/chartOption'
-import { factorChartOption, factorChartOptions } from '../charts/factor/factorOption'
-import { deferredFactorChart } from '../charts/factor/factorSource'
+import { objectOrEmpty } from '@/utils/values'
+import { chartHasData } from '../../charts/chartHasData'
+import type { ChartOption } from '../../charts/chartOption'
+import { factorChartOption, factorChartOptions } from '../../charts/factor/factorOption'
+import { deferredFactorChart } from '../../charts/factor/factorSource'
 import { chartSeries, IcChartTable } from './factorChartPayload'
-import { isPresent, objectOrEmpty } from './looseValues'
-import { isActiveRunStatus } from './runStatus'
+import { isPresent } from '../format/looseValues'
+import { isActiveRunStatus } from '../runStatus'
 
 interface FactorChartEntry {
   /** The title. */

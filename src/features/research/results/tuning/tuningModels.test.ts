@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { candidateMetric, formatCandidateMetric } from './candidateMetrics'
 import { candidateParameterSummary } from './candidateParameters'
-import { normalizeResearchTimestamp } from './curveTimestamp'
+import { normalizeResearchTimestamp } from '../format/curveTimestamp'
 import {
   canApplyCandidate,
   candidateId,

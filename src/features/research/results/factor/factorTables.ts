@@ -1,9 +1,9 @@
 /** The rows of an analysis's tables. The order of a row's members is the order of the columns. */
-import { hasOwn, isRecord, ownValue, type UnknownRecord } from '@/utils/values'
-import { indicatorKey } from './labels'
-import { hasMembers, isPresent, objectOrEmpty, valueText } from './looseValues'
-import { percentPointsText } from './numberText'
-import { rankIcText } from './runMetrics'
+import { hasOwn, isRecord, objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import { indicatorKey } from '../format/labels'
+import { hasMembers, isPresent, valueText } from '../format/looseValues'
+import { percentPointsText } from '../format/numberText'
+import { rankIcText } from '../runMetrics'
 
 /** Explains the excess return column of stock factors. */
 export const DailyBenchmarkNote =

@@ -1,8 +1,9 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { ownValue } from '@/utils/values'
-import { firstPresent, objectOrEmpty, ratioOrNull, toNumberOrNull } from './looseValues'
-import { groupThousands, NO_VALUE, roundedMagnitude, withoutTrailingZeros } from './numberText'
-import { firstNumber } from './runMetrics'
+import { groupThousands, NO_VALUE } from '@/utils/text'
+import { objectOrEmpty, ownValue } from '@/utils/values'
+import { firstPresent, ratioOrNull, toNumberOrNull } from '../format/looseValues'
+import { roundedMagnitude, withoutTrailingZeros } from '../format/numberText'
+import { firstNumber } from '../runMetrics'
 
 const Aliases: Record<string, string> = {
   total_return: 'return',

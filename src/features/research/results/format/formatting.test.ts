@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { seriesNameColor } from './colors'
+import { seriesNameColors } from './colors'
 import { lastNumber } from './looseValues'
 import {
   formatNumberText,
@@ -10,7 +10,7 @@ import {
 } from './numberText'
 import { beijingDay, formatBeijingDateTime, formatResearchTime } from './researchTime'
 import { formatResearchValue } from './researchValue'
-import { runStatusLabel } from './runStatus'
+import { runStatusLabel } from '../runStatus'
 import { tradeSideLabel } from './tradeSide'
 
 it.each<[unknown, NumberTextOptions, string]>([
@@ -101,6 +101,16 @@ it('shows an unknown status as it came, even one that every object has', () => {
 })
 
 it('colours a series by its name, and by its place only when it has none', () => {
-  expect(seriesNameColor('a', 7)).toBe(`hsl(${0xe40c292c % 360}, 60%, 58%)`)
-  expect(seriesNameColor('', 7)).toBe(seriesNameColor('7', 0))
+  expect(seriesNameColors(['a'])).toEqual([`hsl(${0xe40c292c % 360}, 60%, 58%)`])
+  expect(seriesNameColors([''])).toEqual(seriesNameColors(['0']))
+})
+
+it.each([
+  [6, 30],
+  [90, 2],
+])('keeps the hues of %i numbered series %i degrees apart', (count, gap) => {
+  const colors = seriesNameColors(Array.from({ length: count }, (_, index) => `trial-${index}`))
+  const hues = colors.map(color => parseInt(color.slice(4))).sort((a, b) => a - b)
+  const gaps = hues.map((hue, index) => (hues[index + 1] ?? hues[0] + 360) - hue)
+  expect(Math.min(...gaps)).toBeGreaterThanOrEqual(gap)
 })

@@ -1,7 +1,7 @@
 /** Readers of research results, whose members may be missing, null, texts or of another kind altogether. */
 import { isRecord, type UnknownRecord } from '@/utils/values'
 
-export { firstPresent } from '@/services/realtime/researchValue'
+export { firstPresent } from '@/services/realtime/research/researchValue'
 
 /** Narrower than `Number`, which also reads "0x10", "Infinity" and the empty text. */
 export const DECIMAL_NUMERAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
@@ -12,14 +12,6 @@ export function isPresent(value: unknown): boolean {
 
 export function isFilled(value: unknown): boolean {
   return isPresent(value) && value !== ''
-}
-
-export function objectOrEmpty(value: unknown): UnknownRecord {
-  return isRecord(value) ? value : {}
-}
-
-export function listOrEmpty(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : []
 }
 
 export function hasMembers(value: unknown): value is UnknownRecord {

@@ -1,6 +1,6 @@
-import { factorChartOption } from '../charts/factor/factorOption'
+import { factorChartOption } from '../../charts/factor/factorOption'
 import { factorChartLeaves } from './factorChartPayload'
-import { fieldLabel } from './labels'
+import { fieldLabel } from '../format/labels'
 import type { FactorSurfaceData } from './returnSurface'
 
 export interface ReportChart {

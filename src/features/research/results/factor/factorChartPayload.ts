@@ -1,6 +1,6 @@
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { fieldLabel } from './labels'
-import { isPresent, listOrEmpty, objectOrEmpty } from './looseValues'
+import { isRecord, listOrEmpty, objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { fieldLabel } from '../format/labels'
+import { isPresent } from '../format/looseValues'
 
 type IcChartKind = 'bar' | 'histogram' | 'autocorr'
 

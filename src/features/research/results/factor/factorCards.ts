@@ -1,9 +1,10 @@
+import { NO_VALUE } from '@/utils/text'
 import type { UnknownRecord } from '@/utils/values'
-import { toneOf } from './colors'
-import { isFilled, ratioOrNull } from './looseValues'
-import type { MetricCard } from './metricCards'
-import { formatNumberText, NO_VALUE, percentPointsText, type NumberTextOptions } from './numberText'
-import { factorMetricMap, factorSummaryMetrics, hasOwnDrawdown, type FactorDrawdownMode } from './runMetrics'
+import { toneOf } from '../format/colors'
+import { isFilled, ratioOrNull } from '../format/looseValues'
+import type { MetricCard } from '../metricCards'
+import { formatNumberText, percentPointsText, type NumberTextOptions } from '../format/numberText'
+import { factorMetricMap, factorSummaryMetrics, hasOwnDrawdown, type FactorDrawdownMode } from '../runMetrics'
 
 interface CardRule {
   key: string

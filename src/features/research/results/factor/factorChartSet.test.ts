@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { chartHasData } from '../charts/chartHasData'
+import { chartHasData } from '../../charts/chartHasData'
 import { factorChartSet } from './factorChartSet'
 import { factorReportCharts } from './reportCharts'
 
