@@ -1,7 +1,7 @@
 const ROUNDS = 7
 
 /** Does its work once. It may answer the milliseconds that count, where those are not the whole call's. */
-export type Contender = () => unknown
+type Contender = () => unknown
 
 /**
  * Runs the contenders in turn and gives each one's fastest round, in ms: other processes and the garbage collector only
