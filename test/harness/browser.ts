@@ -4,7 +4,7 @@ import { TEST_HOST } from './builds'
 import { startHostProxy } from './hostProxy'
 import type { OpenApp } from './openApps'
 
-export const VIEWPORTS = {
+const VIEWPORTS = {
   phone: { width: 390, height: 844 },
   tablet: { width: 820, height: 1180 },
   desktop: { width: 1440, height: 900 },

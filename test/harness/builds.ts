@@ -6,6 +6,9 @@ import { inProject } from '../../tools/project'
 export const TEST_HOST = 'mirt.localhost'
 export const TEST_ORIGIN = `http://${TEST_HOST}`
 
+export const MAIN_ROUTE = 'pages-sub/next/index'
+export const SIGN_IN_ROUTE = 'pages-sub/login/account'
+
 /** The page that shows the UI kit. Only the kit builds have it. */
 export const KIT_ROUTE = 'pages-sub/kit/KitPage'
 /** Every kind of chart, on a page of its own so that the kit's page stays light. */

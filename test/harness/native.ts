@@ -14,7 +14,7 @@ export interface NativeOptions extends StartOptions, DeviceOptions {
   os?: 'android' | 'ios'
 }
 
-export interface NativeApp extends OpenApp {
+interface NativeApp extends OpenApp {
   /** The shell, in which the app's logic runs: for screenshots and `evaluate`. What users see is in `view()`. */
   page: Page
   /** The web view of the page on top. Ask again after every page change. */

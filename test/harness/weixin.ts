@@ -10,7 +10,7 @@ import { createPageStack, parseAddress } from './weixinHost/pageStack'
 import { createSandbox } from './weixinHost/sandbox'
 import { createScreen } from './weixinHost/screen'
 
-export interface WeixinOptions extends StartOptions, DeviceOptions {
+interface WeixinOptions extends StartOptions, DeviceOptions {
   build?: 'weixin' | 'weixin-kit'
   /** Calls that replace those of the stand-in `wx`. */
   wx?: object

@@ -1,9 +1,10 @@
+import { MAIN_ROUTE, SIGN_IN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
 it('previews and saves a task, shows the activity up to today, and signs out', async () => {
   const app = await openNative({ signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const press = (name: string) => view.getByRole('button', { name, exact: true }).first().tap()
   await press('打开导航')
   await press('定时任务')
@@ -25,7 +26,7 @@ it('previews and saves a task, shows the activity up to today, and signs out', a
   await press('退出登录')
   await view.getByText('退出后将清除本机当前登录凭证').waitFor()
   await view.getByRole('button', { name: '退出登录' }).last().tap()
-  await app.waitForRoute('pages-sub/login/account')
+  await app.waitForRoute(SIGN_IN_ROUTE)
   const kept = Object.keys(await app.storage()).filter(key => /^mirt\.(?!ui\.)/.test(key))
   expect(kept).toEqual([])
 })

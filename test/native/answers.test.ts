@@ -1,4 +1,5 @@
 import { startGateway } from '@gateway/index'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { beginAnswer } from '@test/support/streamedAnswer'
 import { expect, it, onTestFinished } from 'vitest'
@@ -8,7 +9,7 @@ it('streams an answer, hands its links to the system browser and shows its costs
   onTestFinished(() => gateway.close())
   const sessionId = gateway.conversation.seedSession({ title: '估值', turns: ['你好'], ageMs: 600_000 })
   const app = await openNative({ gateway, signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   await view.getByRole('button', { name: '打开导航' }).click()
   await view.getByText('估值', { exact: true }).click()
 

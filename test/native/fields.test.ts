@@ -1,12 +1,11 @@
+import { SIGN_IN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
-const ACCOUNT = 'pages-sub/login/account'
-
 it.each(['android', 'ios'] as const)('a field takes the focus on %s, from a tap and from the app', async os => {
-  const app = await openNative({ os, route: ACCOUNT })
+  const app = await openNative({ os, route: SIGN_IN_ROUTE })
   if (os === 'ios') await (await app.waitForRoute('pages/home/index')).getByText('同意并继续').click()
-  const view = await app.waitForRoute(ACCOUNT)
+  const view = await app.waitForRoute(SIGN_IN_ROUTE)
 
   await view.locator('#login-password-field input').tap()
   await view.locator('#login-password-field .app-field--focused').waitFor()

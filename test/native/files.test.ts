@@ -1,11 +1,10 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
-
 it('opens a file beside the chat, saves an edit, and closes its menu on Back', async () => {
-  const app = await openNative({ route: `${MAIN}?session_id=session-2`, signedIn: true })
-  const view = await app.waitForRoute(MAIN)
+  const app = await openNative({ route: `${MAIN_ROUTE}?session_id=session-2`, signedIn: true })
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const disk = app.gateway.workspace.filesOf(1001)
   const panel = view.getByLabel('通用工作台')
 

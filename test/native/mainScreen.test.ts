@@ -1,11 +1,10 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative, type NativeOptions } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
-
 async function openOnConversation(options: NativeOptions = {}) {
   const app = await openNative({ signedIn: true, ...options })
-  const view = await app.waitForRoute(MAIN)
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const press = (name: string | RegExp) => view.getByRole('button', { name, exact: true }).click()
   const heading = (name: string) => view.getByRole('heading', { name, exact: true })
 
@@ -46,7 +45,9 @@ it('backs out of everything with the back key before it offers to leave', async 
 it('keeps a tabbed workbench beside the chat on a tablet, and folds the sidebar for the market', async () => {
   const { view, press, heading, workbench } = await openOnConversation({ viewport: 'tablet' })
   await workbench.getByRole('tab', { name: '工作区', exact: true }).waitFor()
-  expect(await workbench.boundingBox()).toMatchObject({ x: 456, width: 352 })
+  await expect.poll(() => workbench.boundingBox()).toMatchObject({ x: 384, width: 424 })
+  await press('展开侧栏')
+  await expect.poll(() => workbench.boundingBox()).toMatchObject({ x: 514, width: 294 })
 
   await press('行情')
   await heading('Mirt 行情').waitFor()

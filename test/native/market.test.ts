@@ -1,3 +1,4 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { countPixels } from '@test/support/canvasPixels'
 import { expect, it } from 'vitest'
@@ -8,7 +9,7 @@ const PATIENT = { timeout: 30_000 }
 it('shows a tick, draws the candles and reads the one that is touched', async () => {
   const app = await openNative({ signedIn: true })
   const { market } = app.gateway
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   for (const name of ['打开导航', /^\s*行情\s*$/, '招商银行', '日K'])
     await view.getByRole('button', { name }).first().tap()
   const [chart, readout] = [view.locator('.chart-canvas'), view.getByLabel('当前K线行情读数')]

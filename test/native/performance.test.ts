@@ -1,10 +1,11 @@
 import { SampleAccounts } from '@gateway/simulation/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
 it('explains a metric level with its label, and closes that with the back key', async () => {
   const app = await openNative({ signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const button = (name: string) => view.getByRole('button', { name }).first()
   await button('打开导航').tap()
   await button('仿真盘').tap()

@@ -1,15 +1,15 @@
 import { SampleFactors } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { countPixels } from '@test/support/canvasPixels'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
 const FIRST_GROUP_BLUE = [0x5b, 0xa9, 0xf6]
 
 it('opens a factor from the library, renames it, runs it and draws the result', async () => {
   const { id, title } = SampleFactors.etf
   const app = await openNative({ signedIn: true })
-  const view = await app.waitForRoute(MAIN)
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const press = (name: string) => view.getByRole('button', { name, exact: true }).first().click()
   await press('打开导航')
   await press('因子库')

@@ -1,14 +1,15 @@
 import { expect, it } from 'vitest'
 import { SampleFactors } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { countPixels } from '@test/support/canvasPixels'
 
 const FIRST_GROUP_PINK = [0xe0, 0x6a, 0x82]
 
 it("paints an analysis's bars, reads one out, and opens a candidate of a tuning", async () => {
-  const route = `pages-sub/next/index?factor_id=${SampleFactors.lowVolatility.id}`
+  const route = `${MAIN_ROUTE}?factor_id=${SampleFactors.lowVolatility.id}`
   const app = await openNative({ route, signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
 
   await view.getByRole('tab', { name: '调优历史' }).tap()
   await view.locator('.comparison-chart [data-status=ready]').waitFor()

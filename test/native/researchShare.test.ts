@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { SampleResearch } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { readPoster } from '@test/support/exportedFiles'
 
@@ -43,9 +44,9 @@ it('saves a poster to the album from which the link can be read', async () => {
   const { id, strategy_id } = SampleResearch.strategy_backtest
   const app = await openNative({
     signedIn: true,
-    route: `pages-sub/next/index?strategy_id=${strategy_id}&run_id=${id}`,
+    route: `${MAIN_ROUTE}?strategy_id=${strategy_id}&run_id=${id}`,
   })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   await view.getByRole('tab', { name: '策略回测' }).tap()
   await app.page.evaluate(offerAlbum)
   await view.evaluate(showWrittenFile)

@@ -1,9 +1,10 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { it } from 'vitest'
 
 it('keeps the menu of a long press open when the finger is lifted', async () => {
   const app = await openNative({ signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const button = (name: string) => view.getByRole('button', { name, exact: true })
   await button('打开导航').tap()
   await button('今日盘面').tap({ trial: true })

@@ -1,19 +1,20 @@
+import { MAIN_ROUTE, SIGN_IN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { SAMPLE_ACCOUNT } from '@test/harness/session'
 import { expect, it } from 'vitest'
 
 const HOME = 'pages/home/index'
-const MAIN = 'pages-sub/next/index'
-const ACCOUNT = 'pages-sub/login/account'
 
 it('signs in and arrives at the target that the sign-in entry was given', async () => {
-  const app = await openNative({ route: `pages/login/index?redirect=${encodeURIComponent(`/${MAIN}?section=files`)}` })
-  const view = await app.waitForRoute(ACCOUNT)
+  const app = await openNative({
+    route: `pages/login/index?redirect=${encodeURIComponent(`/${MAIN_ROUTE}?section=files`)}`,
+  })
+  const view = await app.waitForRoute(SIGN_IN_ROUTE)
   await view.locator('#login-phone-field input').fill(SAMPLE_ACCOUNT.phone)
   await view.locator('#login-password-field input').fill(SAMPLE_ACCOUNT.password)
   await view.getByRole('button', { name: '登录', exact: true }).click()
 
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
   expect(await app.page.evaluate('getCurrentPages().map(page => page.$page.options)')).toEqual([{ section: 'files' }])
 })
 
@@ -33,14 +34,14 @@ it('does nothing for a stored user on iOS until they consent, and asks only once
   expect(app.gateway.requests('*')).toHaveLength(requestsAtStart)
 
   await home.getByText('同意并继续').click()
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
 
   const restarted = await openNative({ os: 'ios', gateway: app.gateway, storage: await app.storage() })
-  await restarted.waitForRoute(MAIN)
+  await restarted.waitForRoute(MAIN_ROUTE)
 })
 
 it('asks for the consent on iOS before a page that a link opened, then leads to sign-in', async () => {
-  const app = await openNative({ os: 'ios', route: ACCOUNT })
+  const app = await openNative({ os: 'ios', route: SIGN_IN_ROUTE })
   await (await app.waitForRoute(HOME)).getByText('同意并继续').click()
-  await app.waitForRoute(ACCOUNT)
+  await app.waitForRoute(SIGN_IN_ROUTE)
 })

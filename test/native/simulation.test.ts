@@ -1,15 +1,15 @@
 import { SampleAccounts } from '@gateway/simulation/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { countPixels } from '@test/support/canvasPixels'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
 const CURVE_BLACK = [10, 10, 10]
 const NAV_GREY = [0x42, 0x42, 0x4a]
 
 it('opens an account with its charts, creates another, and backs out to the list', async () => {
-  const app = await openNative({ route: `${MAIN}?section=trading`, signedIn: true })
-  const view = await app.waitForRoute(MAIN)
+  const app = await openNative({ route: `${MAIN_ROUTE}?section=trading`, signedIn: true })
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const button = (name: string | RegExp) => view.getByRole('button', { name, exact: true })
 
   await button(new RegExp(SampleAccounts.futures.name)).tap()

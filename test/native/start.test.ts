@@ -1,9 +1,10 @@
+import { MAIN_ROUTE, SIGN_IN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
 it('leads a newcomer to the sign-in page without calling any other host', async () => {
   const app = await openNative()
-  const view = await app.waitForRoute('pages-sub/login/account')
+  const view = await app.waitForRoute(SIGN_IN_ROUTE)
 
   await view.getByText('登录').first().waitFor()
   expect(app.foreignRequests).toEqual([])
@@ -11,7 +12,7 @@ it('leads a newcomer to the sign-in page without calling any other host', async 
 
 it('restores a stored session and connects to the gateway', async () => {
   const app = await openNative({ signedIn: true })
-  await app.waitForRoute('pages-sub/next/index')
+  await app.waitForRoute(MAIN_ROUTE)
   await expect.poll(() => app.gateway.realtime.connectionCount).toBe(1)
 })
 

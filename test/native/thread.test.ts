@@ -1,10 +1,11 @@
 import { say, started, tool } from '@gateway/conversation/script'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
 it('follows a streaming answer until a finger pulls the thread back', async () => {
   const app = await openNative({ signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const button = (name: string | RegExp) => view.getByRole('button', { name, exact: true })
   const agent = app.gateway.conversation
   const scroller = view.locator('.thread-scroller > .uni-scroll-view > .uni-scroll-view')

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { expect, it } from 'vitest'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 
 /** Gives the shell an iOS picker that picks one document at once, and a reader for its copy. Runs in the shell. */
@@ -37,7 +38,7 @@ function offerDocument({ name, base64 }: { name: string; base64: string }) {
 
 it('uploads a document byte for byte though the reply is lost, and removes its copy', async () => {
   const app = await openNative({ signedIn: true, os: 'ios', storage: { 'mirt.ios.privacy-policy.version': 1 } })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const content = randomBytes(200_001)
   await view.getByText('完整说明').first().waitFor()
   await app.page.evaluate(offerDocument, { name: '持仓.xlsx', base64: content.toString('base64') })

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 
 it('prewarms the sandbox, and finds and opens a factor', async () => {
   const app = await openNative({ signedIn: true })
-  const view = await app.waitForRoute('pages-sub/next/index')
+  const view = await app.waitForRoute(MAIN_ROUTE)
   const press = (name: string) => view.getByRole('button', { name, exact: true }).click()
   await press('打开导航')
   await view.getByText('行业ETF动量轮动').click()

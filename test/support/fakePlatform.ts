@@ -82,7 +82,6 @@ function createFakePlatform() {
     navigateTo: navigation('navigateTo', 0),
     redirectTo: navigation('redirectTo', 1),
     reLaunch: navigation('reLaunch', Infinity),
-    switchTab: navigation('switchTab', Infinity),
     navigateBack: navigation('navigateBack', 1),
 
     showToast: vi.fn((options: CallOptions & { title: string }) => {

@@ -5,7 +5,6 @@ import { registerDialogHost, resolveDialog, useDialogState } from '@/components/
 import type { NextFilesProps } from '@/features/workbench/contracts'
 import { createFilePanel } from '@/features/workbench/files/panel/filePanel'
 import { until } from './nextStore'
-import { firePage } from './pageHooks'
 import { useSectionRig } from './section'
 
 /** Waits for the dialog with this title, answers it, and returns what it said. */
@@ -15,13 +14,6 @@ export async function answerDialog(title: string, isConfirmed: boolean, text?: s
   const { content } = dialog.value
   resolveDialog(isConfirmed, text)
   return content
-}
-
-/** A page that comes back polls at once. */
-export async function pollNow(): Promise<void> {
-  firePage('hide')
-  await nextTick()
-  firePage('show')
 }
 
 /** Call it once at the top of a test file. */

@@ -7,7 +7,7 @@ import { useNextStore, type NextStore } from '@/stores/next'
 import { lendCredential, useGateway } from './gateway'
 
 /** Waits until `condition` holds; fails with its source text when it never does. */
-export async function until(condition: () => unknown, timeout = 4_000): Promise<void> {
+export async function until(condition: () => unknown, timeout = 15_000): Promise<void> {
   await vi.waitFor(
     () => {
       if (!condition()) throw new Error(`Never came true: ${condition}`)

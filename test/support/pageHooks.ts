@@ -1,7 +1,7 @@
 /** Stands in for the framework's page and app hooks; a test fires them with `firePage('show')`. */
-import { getCurrentInstance, onUnmounted } from 'vue'
+import { getCurrentInstance, nextTick, onUnmounted } from 'vue'
 
-type HookName = 'launch' | 'load' | 'ready' | 'show' | 'hide' | 'unload' | 'back' | 'share'
+type HookName = 'launch' | 'load' | 'show' | 'hide' | 'back' | 'share'
 type Hook = (...args: never[]) => unknown
 
 const hooks = new Map<HookName, Set<Hook>>()
@@ -19,15 +19,20 @@ export function firePage(name: HookName, ...args: unknown[]): unknown[] {
   return [...(hooks.get(name) ?? [])].map(hook => hook(...(args as never[])))
 }
 
+/** A page that comes back reads again at once whatever it polls. */
+export async function comeBack(): Promise<void> {
+  firePage('hide')
+  await nextTick()
+  firePage('show')
+}
+
 export function forgetPageHooks(): void {
   hooks.clear()
 }
 
 export const onLaunch = hookFor('launch')
 export const onLoad = hookFor('load')
-export const onReady = hookFor('ready')
 export const onShow = hookFor('show')
 export const onHide = hookFor('hide')
-export const onUnload = hookFor('unload')
 export const onBackPress = hookFor('back')
 export const onShareAppMessage = hookFor('share')

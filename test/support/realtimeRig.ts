@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest'
-import type { SocketListener } from '@/platform/socket'
+import type { SocketListener } from '@/platform/network/socket'
 import { installAuthFailureHandler } from '@/services/api/authGates'
 import { RealtimeClient } from '@/services/realtime/client'
 import type { RealtimeOptions } from '@/services/realtime/options'

@@ -1,7 +1,8 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { started } from '../../gateway/conversation/script'
 import type { Gateway } from '../../gateway/index'
 
-export const chatRouteOf = (sessionId: string) => `pages-sub/next/index?section=chat&session_id=${sessionId}`
+export const chatRouteOf = (sessionId: string) => `${MAIN_ROUTE}?section=chat&session_id=${sessionId}`
 
 /** Starts a run whose answer the caller writes piece by piece. It holds every other run of the gateway. */
 export function beginAnswer({ conversation }: Gateway, sessionId: string) {

@@ -1,11 +1,10 @@
+import { MAIN_ROUTE, SIGN_IN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
-/** Bills and notifications are named by their title; the rest of their text is their description. */
-const AXE_OPTIONS = { rules: { 'label-content-name-mismatch': { enabled: false } } }
-
 async function openProfile(options: WebOptions) {
-  const app = await openWeb({ route: 'pages-sub/next/index?section=profile', signedIn: true, ...options })
+  const app = await openWeb({ route: `${MAIN_ROUTE}?section=profile`, signedIn: true, ...options })
   await app.page.getByText('累计算力消耗（最近一年）').waitFor()
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true }).first()
   return { ...app, button, today: app.page.locator('.grid .cell').last(), tooltip: app.page.getByRole('tooltip') }
@@ -43,7 +42,7 @@ it('walks the heatmap by keys, filters the bills and opens one', async () => {
   await tooltip.getByText('2.25 算力').waitFor()
   await page.keyboard.press('Escape')
   await tooltip.waitFor({ state: 'detached' })
-  expect(await accessibilityViolations(page, '.profile', AXE_OPTIONS)).toEqual([])
+  expect(await accessibilityViolations(page, '.profile')).toEqual([])
 
   await button('账单日期范围').click()
   await page.getByRole('combobox', { name: '结束日期' }).click()
@@ -72,7 +71,7 @@ it("marks notifications, and the footer's count follows", async () => {
   await button('通知中心，2 条未读').waitFor()
   await page.locator('.notification').last().scrollIntoViewIfNeeded()
   await expect.poll(() => page.locator('.notification').count()).toBe(12)
-  expect(await accessibilityViolations(page, '.modal', AXE_OPTIONS)).toEqual([])
+  expect(await accessibilityViolations(page, '.modal')).toEqual([])
   await button('全部标记为已读').click()
   await button('通知中心').waitFor()
 })
@@ -99,9 +98,8 @@ it('signs out offline, and keeps only how the app looks', async () => {
   await expect.poll(() => gateway.requests('GET billing/entries').length).toBe(2)
 
   gateway.faults.refuseConnection('*', { times: Infinity })
-  await button('退出登录').click()
-  await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: '退出登录' }).click()
-  await waitForRoute('pages-sub/login/account')
+  await userOf(page).signOut()
+  await waitForRoute(SIGN_IN_ROUTE)
 
   const keys = (await stored()).match(/"mirt\.[^"]*"/g)
   expect(keys?.sort()).toEqual(['"mirt.ui.font-size"', '"mirt.ui.theme"', `"${othersLayout}"`])

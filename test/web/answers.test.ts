@@ -1,5 +1,6 @@
 import { end, say, started } from '@gateway/conversation/script'
 import { chartBytes } from '@gateway/conversation/scripts/chartImage'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, addressOf, openWeb } from '@test/harness/web'
 import { longAnswer, stepsOf } from '@test/support/longAnswer'
 import { beginAnswer, chatRouteOf } from '@test/support/streamedAnswer'
@@ -34,7 +35,7 @@ it('opens links apart from the app, and tells other sites nothing with their pic
     await opened.close()
   }
   expect(addresses).toEqual(['https://wiki.corp/a?b=1&c=2', 'https://www.sse.com.cn/x'])
-  expect(route()).toBe('pages-sub/next/index')
+  expect(route()).toBe(MAIN_ROUTE)
   expect(new Set(referrers)).toEqual(new Set([undefined]))
 
   await page.getByRole('button', { name: '走势' }).click()

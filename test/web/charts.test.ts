@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
-import { CHARTS_ROUTE } from '@test/harness/builds'
+import { CHARTS_ROUTE, MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, openWebKit, type WebOptions } from '@test/harness/web'
 import { countPixels } from '@test/support/canvasPixels'
 
@@ -106,7 +106,7 @@ describe('charts on the web', () => {
       signedIn: true,
       beforeStart: ({ page }) => page.on('request', request => requested.push(request.url())),
     })
-    await main.waitForRoute('pages-sub/next/index')
+    await main.waitForRoute(MAIN_ROUTE)
     await main.page.getByRole('navigation').first().waitFor()
     expect(requested.filter(url => CHART_LIBRARY.test(url))).toEqual([])
 

@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
 import { accessibilityViolations, openWebKit, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 
 async function openEditor(options: WebOptions = {}) {
   const { page } = await openWebKit({ viewport: 'desktop', ...options })
   const editor = page.locator('.editor-source')
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const { button } = userOf(page)
   const row = (line: number) =>
     editor
       .locator('.code-row')
@@ -26,9 +27,7 @@ it('edits where the user clicks, replaces, and undoes', async () => {
   await page.keyboard.press('Enter')
   await editor.getByText('2/3').waitFor()
   await editor.getByRole('textbox', { name: '替换内容' }).fill('m')
-  // The toggles show signs such as "ab" and are named in words.
-  const rules = { 'label-content-name-mismatch': { enabled: false } }
-  expect(await accessibilityViolations(page, '.editor-source', { rules })).toEqual([])
+  expect(await accessibilityViolations(page, '.editor-source')).toEqual([])
   await button('替换').click()
   await editor.getByText('2/2').waitFor()
   await button('全部替换').click()

@@ -1,13 +1,13 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
-
 async function openChat(options: WebOptions = {}) {
-  const app = await openWeb({ route: MAIN, signedIn: true, ...options })
+  const app = await openWeb({ route: MAIN_ROUTE, signedIn: true, ...options })
   const { page, gateway } = app
   const field = page.getByRole('textbox', { name: '消息内容', exact: true })
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const { button } = userOf(page)
   await field.waitFor()
   return {
     ...app,
@@ -15,11 +15,7 @@ async function openChat(options: WebOptions = {}) {
     button,
     hasFocus: () => field.evaluate(element => element === document.activeElement),
     sent: () => gateway.conversation.effects().map(({ kind, text }) => `${kind} ${text ?? ''}`.trim()),
-    // Triggers are named for what they do, not for the value that they show.
-    violations: () =>
-      accessibilityViolations(page, '.workspace__main', {
-        rules: { 'label-content-name-mismatch': { enabled: false } },
-      }),
+    violations: () => accessibilityViolations(page, '.workspace__main'),
   }
 }
 
@@ -70,7 +66,7 @@ it('references a file by "@", removes it by its chip, and keeps the draft throug
 })
 
 it('runs commands from the menu and refuses one that does not exist', async () => {
-  const { page, field, sent } = await openChat({ route: `${MAIN}?session_id=session-5` })
+  const { page, field, sent } = await openChat({ route: `${MAIN_ROUTE}?session_id=session-5` })
   await page.getByRole('button', { name: '复制消息' }).first().waitFor()
   await field.fill('/nope')
   await page.getByText('没有匹配的技能或命令').waitFor()

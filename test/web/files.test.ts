@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
-const SECTION = `${MAIN}?section=files`
+const SECTION = `${MAIN_ROUTE}?section=files`
 
 async function openFiles(options: WebOptions, contents: Record<string, string> = {}) {
   const app = await openWeb({ route: SECTION, signedIn: true, viewport: 'desktop', ...options })
@@ -31,7 +31,7 @@ async function openFiles(options: WebOptions, contents: Record<string, string> =
 }
 
 it('opens beside the chat the file that a run writes, saves edits, and lets the user settle a conflict', async () => {
-  const { page, gateway, panel, disk, button, append, onDisk } = await openFiles({ route: MAIN })
+  const { page, gateway, panel, disk, button, append, onDisk } = await openFiles({ route: MAIN_ROUTE })
   const hasPanelCode = () =>
     page.evaluate(() => performance.getEntriesByType('resource').some(file => file.name.includes('NextFiles')))
   gateway.conversation.pause()
@@ -51,8 +51,11 @@ it('opens beside the chat the file that a run writes, saves edits, and lets the 
   await onDisk(path).toMatch(/momentum_rank[^]*# mine$/)
 
   await panel.getByText(/已自动保存|已同步磁盘内容/).waitFor()
+  const save = gateway.faults.holdBeforeActing('PUT workspace/files/content')
   await page.keyboard.type(' too')
+  await save.arrived
   disk.write(path, '# agent')
+  save.release()
   await panel.getByRole('region', { name: '文件版本冲突' }).getByText('# agent').waitFor()
   expect(await accessibilityViolations(page, '.files')).toEqual([])
   await button('用草稿覆盖').click()

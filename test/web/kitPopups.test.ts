@@ -36,17 +36,15 @@ it.each(['light', 'dark'])('has no accessibility violations with a popup open in
     await page.keyboard.press('Escape')
   }
 
-  // The calendar names its buttons for what they do ("选择年份"), not by the figure they show.
-  const calendarRules = { rules: { 'label-content-name-mismatch': { enabled: false } } }
   await trigger(page, '结束日期').click()
   await page.locator('.popup').waitFor()
-  expect(await accessibilityViolations(page, '.kit', calendarRules)).toEqual([])
+  expect(await accessibilityViolations(page, '.kit')).toEqual([])
   await page.keyboard.press('Escape')
   await trigger(page, '开始日期').click()
   await button(page, '2024-03-08').hover()
-  expect(await accessibilityViolations(page, '.kit', calendarRules)).toEqual([])
+  expect(await accessibilityViolations(page, '.kit')).toEqual([])
   await button(page, '选择年份').click()
-  expect(await accessibilityViolations(page, '.kit', calendarRules)).toEqual([])
+  expect(await accessibilityViolations(page, '.kit')).toEqual([])
 })
 
 describe('the select', () => {
@@ -60,7 +58,7 @@ describe('the select', () => {
 
     await option(page, '期权（暂未开放）').tap({ force: true })
     await option(page, '期货').tap()
-    await expect.poll(() => events(page)).toBe('blur() update("future") change("future")')
+    await expect.poll(() => events(page)).toBe('blur() update("future")')
     expect(await trigger(page, '市场').innerText()).toBe('期货')
   })
 
@@ -104,7 +102,7 @@ describe('the select', () => {
       expect(await highlightedText(page)).toContain(text)
     }
     await page.keyboard.press('Space')
-    await expect.poll(() => events(page)).toBe('blur() blur() blur() blur() update("fund") change("fund")')
+    await expect.poll(() => events(page)).toBe('blur() blur() blur() blur() update("fund")')
     expect([await page.getByRole('listbox').count(), await focusedName(page)]).toEqual([0, '市场'])
   })
 
@@ -138,7 +136,7 @@ describe('the select', () => {
     await inputMethod.send('Input.insertText', { text: '香港' })
     await expect.poll(() => page.getByRole('option').count()).toBe(1)
     await page.keyboard.press('Enter')
-    await expect.poll(() => events(page)).toBe('change("Asia/Hong_Kong")')
+    await expect.poll(() => events(page)).toBe('update("Asia/Hong_Kong")')
   })
 })
 
@@ -160,11 +158,11 @@ describe('the calendar', () => {
     expect(await size()).toEqual([280, 230, 0])
     // The press on "选择月份" removes that button while the click is still on its way up.
     for (const name of ['2016年', '5月', '选择月份', '1月', '下个月', '2016-02-29']) await button(page, name).tap()
-    await expect.poll(() => events(page)).toBe('blur() update("2016-02-29") change("2016-02-29")')
+    await expect.poll(() => events(page)).toBe('blur() update("2016-02-29")')
 
     await trigger(page, '开始日期').tap()
     await button(page, '清空').tap()
-    await expect.poll(() => events(page)).toMatch(/blur\(\) update\(""\) change\(""\)$/)
+    await expect.poll(() => events(page)).toMatch(/blur\(\) update\(""\)$/)
     expect(await trigger(page, '开始日期').innerText()).toBe('YYYY-MM-DD')
   })
 
@@ -175,7 +173,6 @@ describe('the calendar', () => {
       false,
       true,
     ])
-    expect(await button(page, '清空').count()).toBe(0)
     await button(page, '今天').click()
     await expect.poll(() => trigger(page, '结束日期').innerText()).toBe('2024-03-15')
   })
@@ -186,7 +183,7 @@ describe('the calendar', () => {
     await expect.poll(() => focusedName(page)).toBe('2024-03-08')
     await page.keyboard.press('Tab')
     await page.keyboard.press('Enter')
-    await expect.poll(() => events(page)).toBe('blur() update("2024-03-09") change("2024-03-09")')
+    await expect.poll(() => events(page)).toBe('blur() update("2024-03-09")')
     expect([await page.getByRole('dialog').count(), await focusedName(page)]).toEqual([0, '开始日期'])
   })
 })

@@ -1,27 +1,23 @@
 import { say, started } from '@gateway/conversation/script'
+import { MAIN_ROUTE, SIGN_IN_ROUTE } from '@test/harness/builds'
 import { SAMPLE_ACCOUNT } from '@test/harness/session'
-import { accessibilityViolations, addressOf, openWeb, type WebOptions } from '@test/harness/web'
+import { accessibilityViolations, addressOf, type WebOptions } from '@test/harness/web'
+import { openMainPage } from '@test/support/mainPage'
 import type { Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import type { ComponentInternalInstance, VNode } from 'vue'
 
-const MAIN = 'pages-sub/next/index'
-const SIGN_IN = 'pages-sub/login/account'
 /** A sample conversation with a file tab and a strategy tab. */
 const SESSION = { id: 'session-2', title: '行业ETF动量轮动' }
-const SESSION_LINK = `${MAIN}?session_id=${SESSION.id}`
+const SESSION_LINK = `${MAIN_ROUTE}?session_id=${SESSION.id}`
 
-async function openMain(options: WebOptions = {}) {
-  const app = await openWeb({ route: MAIN, signedIn: true, viewport: { width: 1280, height: 800 }, ...options })
-  const { page } = app
-  return {
-    ...app,
-    chat: page.getByRole('textbox', { name: '消息内容', exact: true }),
-    workbench: page.getByLabel('通用工作台'),
-    press: (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click(),
-    heading: (name: string) => page.getByRole('heading', { name, exact: true }),
-    pressBack: () => page.evaluate(() => history.back()),
-  }
+function openMain(options: WebOptions = {}) {
+  return openMainPage('', {
+    route: MAIN_ROUTE,
+    viewport: { width: 1280, height: 800 },
+    reducedMotion: false,
+    ...options,
+  })
 }
 
 /** What the main screen last rendered. Vue makes a new tree with every render. */
@@ -37,8 +33,8 @@ function lastRender(page: Page) {
 }
 
 it('leads to every section, and keeps each once it was shown', async () => {
-  const { page, press, heading, chat } = await openMain()
-  await chat.waitFor()
+  const { page, press, heading, composer } = await openMain()
+  await composer.waitFor()
   expect(await page.locator('.workspace__stage').count()).toBe(1)
 
   const shownTitles = []
@@ -46,12 +42,12 @@ it('leads to every section, and keeps each once it was shown', async () => {
     await press(name)
     const title = heading(name === '行情' ? 'Mirt 行情' : name)
     await title.waitFor()
-    expect(await chat.isVisible()).toBe(false)
+    expect(await composer.isVisible()).toBe(false)
     for (const earlier of shownTitles) expect(await earlier.isVisible()).toBe(false)
     shownTitles.push((await title.elementHandle())!)
   }
   await press('对话工作台')
-  await chat.waitFor()
+  await composer.waitFor()
   for (const title of shownTitles) expect(await title.evaluate(element => element.isConnected)).toBe(true)
 
   await press(/^通知中心/)
@@ -65,14 +61,14 @@ it.each([
   ['section=market&factor_id=f1&strategy_id=s1', '策略库'],
   ['section=notifications', '通知中心'],
 ])('follows the link ?%s', async (query, title) => {
-  const { heading } = await openMain({ route: `${MAIN}?${query}` })
+  const { heading } = await openMain({ route: `${MAIN_ROUTE}?${query}` })
   await heading(title).waitFor()
 })
 
-it.each([MAIN, ''])(
+it.each([MAIN_ROUTE, ''])(
   'follows a link pasted into a tab that was started at "%s", and Back leads out again',
   async route => {
-    const { page, press, pressBack, heading, chat } = await openMain({ route, viewport: 'phone' })
+    const { page, press, pressBack, heading, composer } = await openMain({ route, viewport: 'phone' })
     async function openDrawerAndBackOut() {
       await press('打开导航')
       await page.getByRole('dialog').waitFor()
@@ -80,14 +76,14 @@ it.each([MAIN, ''])(
       await page.getByRole('dialog').waitFor({ state: 'hidden' })
     }
 
-    await chat.waitFor()
+    await composer.waitFor()
     await openDrawerAndBackOut()
-    await page.evaluate(address => void (location.href = address), addressOf(`${MAIN}?section=market`))
+    await page.evaluate(address => void (location.href = address), addressOf(`${MAIN_ROUTE}?section=market`))
     await heading('Mirt 行情').waitFor()
     await openDrawerAndBackOut()
 
     await pressBack()
-    await chat.waitFor()
+    await composer.waitFor()
     await openDrawerAndBackOut()
     await pressBack()
     await page.waitForURL('about:blank')
@@ -115,9 +111,7 @@ it('shows the same document beside the chat, over the window, on its section and
   const { page, press, workbench } = await openMain({ route: SESSION_LINK })
   await page.getByText(SESSION.title).first().waitFor()
   await press('打开工作区')
-  // The composer's triggers are named for what they do, not for the value that they show.
-  const rules = { 'label-content-name-mismatch': { enabled: false } }
-  const violations = () => accessibilityViolations(page, '.workspace__main', { rules })
+  const violations = () => accessibilityViolations(page, '.workspace__main')
   const document = await workbench.locator('.research--strategy').elementHandle()
   expect(await workbench.boundingBox()).toEqual({ x: 640, y: 12, width: 628, height: 776 })
   expect(await violations()).toEqual([])
@@ -152,7 +146,7 @@ it.each([320, 759, 760, 1920])('keeps the chat and the workbench inside a window
 })
 
 it("backs out of everything with the browser's Back before it leaves the app", async () => {
-  const { page, press, pressBack, heading, workbench, chat } = await openMain({
+  const { page, press, pressBack, heading, workbench, composer } = await openMain({
     route: SESSION_LINK,
     viewport: 'phone',
   })
@@ -171,7 +165,7 @@ it("backs out of everything with the browser's Back before it leaves the app", a
   await press(/^通知中心/)
   await heading('通知中心').waitFor()
   await pressBack()
-  await chat.waitFor()
+  await composer.waitFor()
 
   await press('打开导航')
   await page.getByRole('dialog', { name: '研究工作台导航' }).waitFor()
@@ -230,12 +224,12 @@ describe('after a rejected credential', () => {
     const app = await openMain({ route: '', beforeStart: rejectFirstLoad })
     await app.page.getByText('请登录后使用 Mirt').waitFor()
     await app.press('前往登录')
-    await app.waitForRoute(SIGN_IN)
+    await app.waitForRoute(SIGN_IN_ROUTE)
   })
 
   it('a start by a link ends on the sign-in page', async () => {
     const app = await openMain({ beforeStart: rejectFirstLoad })
-    await app.waitForRoute(SIGN_IN)
+    await app.waitForRoute(SIGN_IN_ROUTE)
   })
 
   it('a start through the sign-in returns there, and the next sign-in gets a working screen', async () => {
@@ -244,13 +238,13 @@ describe('after a rejected credential', () => {
       await app.page.getByRole('textbox', { name: '手机号码' }).fill(SAMPLE_ACCOUNT.phone)
       await app.page.getByRole('textbox', { name: '密码', exact: true }).fill(SAMPLE_ACCOUNT.password)
       await app.page.keyboard.press('Enter')
-      await app.chat.waitFor()
+      await app.composer.waitFor()
     }
 
     await signIn()
     app.gateway.faults.answer('GET sessions/:id', 401)
     await app.page.getByText(SESSION.title).click()
-    await app.waitForRoute(SIGN_IN)
+    await app.waitForRoute(SIGN_IN_ROUTE)
     await signIn()
   })
 })

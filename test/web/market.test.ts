@@ -1,3 +1,4 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
 import { countPixels } from '@test/support/canvasPixels'
 import { expect, it } from 'vitest'
@@ -10,7 +11,7 @@ async function openMarket(query: string, options: WebOptions = {}) {
   const app = await openWeb({
     ...options,
     signedIn: true,
-    route: `pages-sub/next/index?section=market${query}`,
+    route: `${MAIN_ROUTE}?section=market${query}`,
     async beforeStart({ gateway, page }) {
       gateway.market.setClock(NOW)
       await page.clock.setSystemTime(NOW)

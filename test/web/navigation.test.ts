@@ -1,4 +1,6 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 
@@ -10,12 +12,12 @@ const AS_RAIL = { 'mirt.sidebar_collapsed': '1' }
 const SETTLE_MS = 450
 
 async function openMainScreen(options: WebOptions = {}) {
-  const app = await openWeb({ route: 'pages-sub/next/index', signedIn: true, ...options })
+  const app = await openWeb({ route: MAIN_ROUTE, signedIn: true, ...options })
   const { page } = app
   await page.locator('.footer').waitFor({ state: 'attached' })
   return {
     ...app,
-    button: (name: string) => page.getByRole('button', { name, exact: true }),
+    ...userOf(page),
     handle: page.getByRole('separator', { name: '调整侧栏宽度' }),
     flyout: page.getByRole('dialog', { name: '历史会话' }),
     drawer: page.getByRole('dialog', { name: '研究工作台导航' }),
@@ -26,11 +28,6 @@ async function openMainScreen(options: WebOptions = {}) {
 
 const boxOf = async (element: Locator) => (await element.boundingBox())!
 const holdsFocus = (element: Locator) => element.evaluate(it => it.contains(document.activeElement))
-
-/** The balance and the user's name stand on buttons that are named by what they open, on purpose. */
-function violationsIn(page: Page, selector: string) {
-  return accessibilityViolations(page, selector, { rules: { 'label-content-name-mismatch': { enabled: false } } })
-}
 
 async function centreOf(element: Locator) {
   const { x, y, width, height } = await boxOf(element)
@@ -86,7 +83,7 @@ describe('the sidebar', () => {
       await expect.poll(sidebarWidth).toBe(width)
       expect(await handle.getAttribute('aria-valuenow')).toBe(String(width))
     }
-    expect(await violationsIn(page, '.navigation')).toEqual([])
+    expect(await accessibilityViolations(page, '.navigation')).toEqual([])
 
     await button('收起侧栏').press('Enter')
     await expect.poll(() => holdsFocus(button('展开侧栏'))).toBe(true)
@@ -100,7 +97,7 @@ describe('the history flyout', () => {
     await page.waitForTimeout(SETTLE_MS)
     expect((await boxOf(flyout)).x).toBe(80)
     expect(await button('对话工作台').getAttribute('aria-controls')).toBe(await flyout.getAttribute('id'))
-    expect(await violationsIn(page, '.navigation')).toEqual([])
+    expect(await accessibilityViolations(page, '.navigation')).toEqual([])
 
     await button(SESSION).click({ button: 'right' })
     await page.getByRole('menuitem', { name: '重命名' }).hover()
@@ -187,7 +184,7 @@ describe('the drawer', () => {
     await button('打开导航').press('Enter')
     await expect.poll(() => holdsFocus(drawer)).toBe(true)
     expect(await focusInsideDuringTabs()).toEqual([true])
-    expect(await violationsIn(page, '.navigation')).toEqual([])
+    expect(await accessibilityViolations(page, '.navigation')).toEqual([])
 
     await page.keyboard.press('Escape')
     await expect.poll(() => holdsFocus(button('打开导航'))).toBe(true)
@@ -208,18 +205,14 @@ describe('the drawer', () => {
 
 describe('the account footer', () => {
   it('tells what could not be read, reads again when the tab returns, and opens the top-up page', async () => {
-    const { page, context, button } = await openMainScreen({
+    const { page, context, button, setVisibility } = await openMainScreen({
       beforeStart: ({ gateway }) => [WALLET, UNREAD].forEach(call => gateway.faults.answer(call, 500)),
     })
     await page.getByText('余额暂时无法加载；通知状态暂时无法更新').waitFor()
     await page.getByText('— 算力').waitFor()
 
-    for (const value of ['hidden', 'visible']) {
-      await page.evaluate(value => {
-        Object.defineProperty(document, 'visibilityState', { value, configurable: true })
-        document.dispatchEvent(new Event('visibilitychange'))
-      }, value)
-    }
+    await setVisibility('hidden')
+    await setVisibility('visible')
     await page.getByText('12,860.50 算力').waitFor()
     await button('通知中心，3 条未读').waitFor()
 
@@ -242,7 +235,7 @@ describe('the dock', () => {
     await dragByFinger(page, dock, 0, -150)
     await expect.poll(dockTop).toBe(207)
     await expect.poll(() => stored('mirt.chat.dock-top-ratio')).toBeGreaterThan(0)
-    expect(await violationsIn(page, '.dock-layer')).toEqual([])
+    expect(await accessibilityViolations(page, '.dock-layer')).toEqual([])
 
     await page.reload()
     await expect.poll(dockTop).toBe(207)

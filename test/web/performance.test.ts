@@ -1,4 +1,5 @@
 import { SampleAccounts } from '@gateway/simulation/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
 import { countPixels } from '@test/support/canvasPixels'
 import { readFile } from 'node:fs/promises'
@@ -8,7 +9,7 @@ const { futures, stocks } = SampleAccounts
 const NAV_LINE = [0x42, 0x42, 0x4a]
 
 async function openPerformance(id: string, options: WebOptions) {
-  const route = `pages-sub/next/index?section=trading&account_id=${id}`
+  const route = `${MAIN_ROUTE}?section=trading&account_id=${id}`
   const app = await openWeb({ route, signedIn: true, ...options })
   await app.page.getByRole('tab', { name: '绩效分析' }).click()
   const tab = app.page.locator('.performance')

@@ -1,10 +1,11 @@
 import { output, started } from '@gateway/conversation/script'
 import { SampleStrategies } from '@gateway/research/samples'
 import { crossoverSource, factorSource } from '@gateway/research/seed/sources'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
 const Factor = {
   section: 'factors',
   noun: '因子',
@@ -12,13 +13,11 @@ const Factor = {
   source: factorSource('一月动量', 20, 'close.pct_change(window)'),
 }
 const Strategy = { section: 'strategies', noun: '策略', run: '运行回测', source: crossoverSource(5, 20, 5) }
-// The save button and the versions are named for what they do, not by the state that they show.
-const AXE = { rules: { 'label-content-name-mismatch': { enabled: false } } }
 
 async function openResearch(query: string, options: WebOptions = {}) {
-  const app = await openWeb({ route: `${MAIN}?${query}`, signedIn: true, ...options })
+  const app = await openWeb({ route: `${MAIN_ROUTE}?${query}`, signedIn: true, ...options })
   const { page } = app
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const { button } = userOf(page)
   return {
     ...app,
     button,
@@ -64,7 +63,7 @@ it.each([
     await dialog.getByRole('textbox', { name: '版本名称' }).fill('第一版')
     await dialog.getByRole('button', { name: '保存版本', exact: true }).click()
     await page.getByText('版本已保存').waitFor()
-    expect(await accessibilityViolations(page, '.research', AXE)).toEqual([])
+    expect(await accessibilityViolations(page, '.research')).toEqual([])
 
     await button(/^分享/).click()
     await expect.poll(() => gateway.research.shareTokenOf(runId)).toBeTruthy()

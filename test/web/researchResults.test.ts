@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
 import { SampleFactors, SampleStrategies } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb } from '@test/harness/web'
 
 it('stacks a symbol over a candidate, closes them one by one, and keeps the keyboard on a pager', async () => {
-  const route = `pages-sub/next/index?strategy_id=${SampleStrategies.movingAverage.id}`
+  const route = `${MAIN_ROUTE}?strategy_id=${SampleStrategies.movingAverage.id}`
   const { page } = await openWeb({ route, signedIn: true, viewport: 'desktop' })
   await page.getByRole('tab', { name: '调优历史' }).click()
   await page.locator('.comparison-chart [data-status=ready]').waitFor()
@@ -33,7 +34,7 @@ it('stacks a symbol over a candidate, closes them one by one, and keeps the keyb
 })
 
 it('turns the bars of an analysis with the mouse and reads one out', async () => {
-  const route = `pages-sub/next/index?factor_id=${SampleFactors.momentum.id}`
+  const route = `${MAIN_ROUTE}?factor_id=${SampleFactors.momentum.id}`
   const { page } = await openWeb({ route, signedIn: true, viewport: 'desktop' })
   const surface = page.getByRole('group', { name: '3D 分组累计收益' })
   await surface.scrollIntoViewIfNeeded()

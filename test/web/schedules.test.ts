@@ -1,16 +1,12 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
 async function openSchedules(options: WebOptions) {
-  const app = await openWeb({ route: 'pages-sub/next/index?section=schedules', signedIn: true, ...options })
+  const app = await openWeb({ route: `${MAIN_ROUTE}?section=schedules`, signedIn: true, ...options })
   const { page } = app
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
-
-  async function choose(field: string, option: string) {
-    await page.getByRole('combobox', { name: field }).click()
-    await page.getByRole('option', { name: option, exact: true }).click()
-  }
-
+  const { press, choose } = userOf(page)
   const card = (title: string) => page.locator('.schedules').getByRole('listitem').filter({ hasText: title })
   return { ...app, press, choose, card }
 }

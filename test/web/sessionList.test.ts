@@ -1,12 +1,14 @@
 import { expect, it } from 'vitest'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 
 const MINUTE = 60_000
 
 /** The main screen with conversations "对话 1" (the newest) to "对话 <count>". */
 async function openWithSessions(count: number, options: WebOptions = {}) {
   const app = await openWeb({
-    route: 'pages-sub/next/index',
+    route: MAIN_ROUTE,
     signedIn: true,
     gatewayOptions: { sampleData: false, agentPaceMs: 0 },
     beforeStart({ gateway }) {
@@ -16,7 +18,7 @@ async function openWithSessions(count: number, options: WebOptions = {}) {
     },
     ...options,
   })
-  const button = (name: string) => app.page.getByRole('button', { name, exact: true })
+  const { button } = userOf(app.page)
   const titles = () => app.page.locator('.session-row__title:visible').allTextContents()
   async function chooseFromMenu(title: string, action: string) {
     await button(title).click({ button: 'right' })
@@ -31,9 +33,7 @@ it('opens, pins, renames, clones and deletes a conversation', async () => {
   await button('对话 2').click()
   await expect.poll(() => current.allTextContents()).toEqual(['对话 2'])
   expect(gateway.requests('GET sessions')).toHaveLength(1)
-  // The button that shows "新增会话" is named "新建对话".
-  const rules = { 'label-content-name-mismatch': { enabled: false } }
-  expect(await accessibilityViolations(page, '.session-list', { rules })).toEqual([])
+  expect(await accessibilityViolations(page, '.session-list')).toEqual([])
 
   await button('对话 3').hover()
   await button('置顶 对话 3').click()

@@ -1,20 +1,19 @@
 import type { Gateway } from '@gateway/index'
+import { MAIN_ROUTE, SIGN_IN_ROUTE } from '@test/harness/builds'
 import { SAMPLE_ACCOUNT } from '@test/harness/session'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
-const MAIN = 'pages-sub/next/index'
-const ACCOUNT = 'pages-sub/login/account'
 const SIGN_IN = 'POST /velmoApi/login/pw'
 const SEND_CODE = 'POST /velmoApi/sms/send'
 const NEW_PHONE = '13900000000'
 const CREDENTIALS = { 手机号码: SAMPLE_ACCOUNT.phone, 密码: SAMPLE_ACCOUNT.password }
 
 async function openSignIn(options: WebOptions = {}) {
-  const app = await openWeb({ route: ACCOUNT, viewport: 'phone', ...options })
+  const app = await openWeb({ route: SIGN_IN_ROUTE, viewport: 'phone', ...options })
   const { page } = app
-  const field = (name: string) => page.getByRole('textbox', { name, exact: true })
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const { button, field } = userOf(page)
   const sees = (text: string) => page.getByText(text, { exact: true }).first().waitFor()
 
   async function fill(texts: Record<string, string>) {
@@ -45,7 +44,7 @@ it.each(['phone', 'desktop'] as const)('signs a newcomer in by keyboard alone on
   await app.page.keyboard.press('Tab')
   await app.page.keyboard.type(SAMPLE_ACCOUNT.password)
   await app.page.keyboard.press('Enter')
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
 })
 
 it('offers the fields to password managers and shows the password without leaving its field', async () => {
@@ -75,9 +74,9 @@ it('shows every error at once, sends nothing and moves nothing', async () => {
 
 it.each<[string, (faults: Gateway['faults']) => void, string]>([
   ['refusing', faults => faults.answer(SIGN_IN, 200, { code: '1001', message: '账号已冻结' }), '账号已冻结'],
-  ['broken', faults => faults.answer(SIGN_IN, 502, '<html>Bad Gateway</html>'), 'Request failed'],
+  ['broken', faults => faults.answer(SIGN_IN, 502, '<html>Bad Gateway</html>'), '服务暂时不可用，请稍后重试'],
   ['senseless', faults => faults.answer(SIGN_IN, 200, { code: '200', data: {} }), '登录服务未返回有效会话'],
-  ['absent', faults => faults.refuseConnection(SIGN_IN, { times: Infinity }), 'Network request failed'],
+  ['absent', faults => faults.refuseConnection(SIGN_IN, { times: Infinity }), '网络连接失败，请检查网络后重试'],
 ])('keeps what was typed and works again after a %s service', async (_name, disturb, message) => {
   const app = await openSignIn()
   disturb(app.gateway.faults)
@@ -89,7 +88,7 @@ it.each<[string, (faults: Gateway['faults']) => void, string]>([
 
   app.gateway.faults.clear()
   await app.button('登录').click()
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
 })
 
 it('asks a slow service only once', async () => {
@@ -102,12 +101,12 @@ it('asks a slow service only once', async () => {
   expect(await app.button('处理中').isDisabled()).toBe(true)
 
   call.release()
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
   expect(app.gateway.requests(SIGN_IN)).toHaveLength(1)
 })
 
 it('signs in by code, carrying the target but not the typed text from view to view', async () => {
-  const target = `/${MAIN}?section=files`
+  const target = `/${MAIN_ROUTE}?section=files`
   const app = await openSignIn({ route: `pages/login/index?redirect=${encodeURIComponent(target)}` })
   await app.fill(CREDENTIALS)
   await app.follow('验证码登录', '验证码登录')
@@ -140,7 +139,7 @@ it('registers a number of a country chosen by keyboard, and saves a nickname wit
 
   await app.field('昵称').pressSequentially(' Lin Yan ')
   await app.page.keyboard.press('Enter')
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
   expect(app.gateway.accounts.byPhone('57', NEW_PHONE)?.name).toBe('Lin Yan')
 })
 
@@ -158,10 +157,10 @@ it('says so when the session has ended in the nickname step, and the brand leads
 
 it('leads from the home page to the main page again and again', async () => {
   const app = await openSignIn({ route: '', signedIn: true })
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
   await app.page.evaluate(() => (location.hash = '#/pages-sub/login/forgot'))
   await app.page.getByRole('link', { name: 'Velmora' }).click()
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
 })
 
 it('resets a password, with which the user then signs in', async () => {
@@ -175,7 +174,7 @@ it('resets a password, with which the user then signs in', async () => {
 
   await app.fill({ ...CREDENTIALS, 密码: 'changed1' })
   await app.button('登录').click()
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
 })
 
 it('loads each agreement with its own page only, and returns to the form as it was', async () => {
@@ -208,5 +207,5 @@ it('loads each agreement with its own page only, and returns to the form as it w
 it('leads from an agreement that was opened directly to sign-in', async () => {
   const app = await openSignIn({ route: 'pages-sub/login/privacy-policy?from=link' })
   await app.button('返回').click()
-  await app.waitForRoute(ACCOUNT)
+  await app.waitForRoute(SIGN_IN_ROUTE)
 })

@@ -1,36 +1,22 @@
 import { SampleAccounts } from '@gateway/simulation/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
 import { countPixels } from '@test/support/canvasPixels'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
 const { futures, stocks } = SampleAccounts
 const CURVE_BLACK = [10, 10, 10]
 
 async function openTrading(options: WebOptions, accountId = '') {
-  const route = `pages-sub/next/index?section=trading&account_id=${accountId}`
+  const route = `${MAIN_ROUTE}?section=trading&account_id=${accountId}`
   const app = await openWeb({ route, signedIn: true, ...options })
   const { page } = app
   const screen = page.locator('.simulation')
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
-
-  async function choose(field: string, option: string | RegExp) {
-    await page.getByRole('combobox', { name: field }).click()
-    await page.getByRole('option', { name: option, exact: true }).first().click()
-  }
-
-  const setHidden = (isHidden: boolean) =>
-    page.evaluate(
-      state => {
-        Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
-        Object.defineProperty(document, 'hidden', { value: state === 'hidden', configurable: true })
-        document.dispatchEvent(new Event('visibilitychange'))
-      },
-      isHidden ? 'hidden' : 'visible',
-    )
 
   const tab = (name: string | RegExp) => page.getByRole('tab', { name })
   const expectAccessible = async () => expect(await accessibilityViolations(page, '.simulation')).toEqual([])
-  return { ...app, screen, button, tab, choose, setHidden, expectAccessible }
+  return { ...app, ...userOf(page), screen, tab, expectAccessible }
 }
 
 it('creates one account in spite of a lost reply, then starts, upgrades and deletes it, on a phone', async () => {
@@ -50,9 +36,9 @@ it('creates one account in spite of a lost reply, then starts, upgrades and dele
   await page.getByRole('listbox').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('listbox').waitFor({ state: 'detached' })
-  await app.setHidden(true)
+  await app.setVisibility('hidden')
   await dialog.waitFor({ state: 'detached' })
-  await app.setHidden(false)
+  await app.setVisibility('visible')
   expect(await name.inputValue()).toBe('夜盘试验')
 
   gateway.faults.loseReply('POST simulation-accounts')
@@ -134,8 +120,8 @@ it('keeps the zoom of the curve through a refresh, and shows no late figure unde
     gateway.simulation.override(futures.id, 'curves/minute', { items })
   }
   async function refresh() {
-    await app.setHidden(true)
-    await app.setHidden(false)
+    await app.setVisibility('hidden')
+    await app.setVisibility('visible')
   }
   async function tooltipAtLeftEdge() {
     await chart.hover({ position: { x: 74, y: 110 } })

@@ -1,10 +1,10 @@
-import { TEST_ORIGIN } from '@test/harness/builds'
+import { MAIN_ROUTE, SIGN_IN_ROUTE, TEST_ORIGIN } from '@test/harness/builds'
 import { addressOf, openWeb } from '@test/harness/web'
 import { expect, it } from 'vitest'
 
 it('leads a newcomer to the sign-in page without calling any other host', async () => {
   const app = await openWeb({ viewport: 'phone' })
-  await app.waitForRoute('pages-sub/login/account')
+  await app.waitForRoute(SIGN_IN_ROUTE)
   await expect.poll(() => app.page.title()).toBe('Velmora 登录')
 
   // Left alone, the framework fetches a picture from its vendor three seconds after the start.
@@ -14,16 +14,16 @@ it('leads a newcomer to the sign-in page without calling any other host', async 
 
 it('restores a stored session and connects to the gateway', async () => {
   const app = await openWeb({ signedIn: true })
-  await app.waitForRoute('pages-sub/next/index')
+  await app.waitForRoute(MAIN_ROUTE)
   await expect.poll(() => app.gateway.realtime.connectionCount).toBe(1)
 })
 
 it.each(['?onVnodeMounted=x', 'pages-sub/nex'])('leads from the odd address "%s" to the entry page', async route => {
   const app = await openWeb({ route })
-  await app.waitForRoute('pages-sub/login/account')
+  await app.waitForRoute(SIGN_IN_ROUTE)
 
   await app.page.goto(addressOf('no/such/page'))
-  await app.waitForRoute('pages-sub/login/account')
+  await app.waitForRoute(SIGN_IN_ROUTE)
 })
 
 it('starts in a browser that blocks site data', async () => {
@@ -32,7 +32,7 @@ it('starts in a browser that blocks site data', async () => {
       context.addInitScript(`for (const name of ['localStorage', 'sessionStorage'])
         Object.defineProperty(window, name, { configurable: true, get() { throw new DOMException('', 'SecurityError') } })`),
   })
-  await app.waitForRoute('pages-sub/login/account')
+  await app.waitForRoute(SIGN_IN_ROUTE)
 })
 
 it("removes the user's drafts when the token is rejected before the main page has come", async () => {
@@ -54,8 +54,8 @@ const PLANTED = encodeURIComponent('<img id="planted" src="x" onerror="window.ha
 // While a page's script is late, the framework draws a placeholder, which is handed the query too.
 it.each([
   { route: 'pages-sub/login/user-agreement', script: 'in time' },
-  { route: 'pages-sub/next/index', script: 'in time' },
-  { route: 'pages-sub/login/account', script: 'late' },
+  { route: MAIN_ROUTE, script: 'in time' },
+  { route: SIGN_IN_ROUTE, script: 'late' },
 ])('does not turn the query of $route into markup when its script comes $script', async ({ route, script }) => {
   const app = await openWeb({
     route: `${route}?innerHTML=${PLANTED}`,

@@ -2,6 +2,7 @@ import { ask, deltas, say, started, tool, type ScriptStep } from '@gateway/conve
 import type { SessionSeed } from '@gateway/conversation'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
 import { chatRouteOf } from '@test/support/streamedAnswer'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
 const numbered = (count: number, name: (n: number) => string) =>
@@ -18,7 +19,7 @@ async function openChat(turns: SessionSeed['turns'], options: WebOptions = {}) {
   })
   const { page } = app
   const thread = page.getByRole('region', { name: '对话内容' })
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const { button } = userOf(page)
   const distanceToEnd = () =>
     thread.evaluate(view => Math.round(view.scrollHeight - view.scrollTop - view.clientHeight))
   const topOf = async (text: string) => (await thread.getByText(text, { exact: true }).boundingBox())!.y
@@ -64,7 +65,7 @@ it('shows a whole run with its questions, and its process afterwards', async () 
 
   gateway.faults.answer('GET sessions/:id/turns/:turnId/process', 200, { segments: 'none' })
   await turn.getByRole('button', { name: /^用时/ }).click()
-  await turn.getByText('执行过程加载失败，请重试').waitFor()
+  await turn.getByText('服务返回的数据格式有误，请稍后重试').waitFor()
   await button('重试读取执行过程').click()
   await turn.getByText('读取的图片快照').waitFor()
   expect(await turn.getByText('行业轮动月度复盘').count()).toBe(1)

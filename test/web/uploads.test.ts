@@ -3,18 +3,16 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 
 const PUT = 'PUT workspace/uploads/:id/content'
 const aFile = (name: string, buffer = randomBytes(3000)) => ({ name, mimeType: 'text/csv', buffer })
 
 async function openChat(options: WebOptions = {}) {
-  const app = await openWeb({ route: 'pages-sub/next/index', signedIn: true, ...options })
-  const button = (name: string) => app.page.getByRole('button', { name, exact: true })
-  async function pick(buttonName: string, files: string | ReturnType<typeof aFile>[]) {
-    const [chooser] = await Promise.all([app.page.waitForEvent('filechooser'), button(buttonName).click()])
-    await chooser.setFiles(files)
-  }
+  const app = await openWeb({ route: MAIN_ROUTE, signedIn: true, ...options })
+  const { button, pick } = userOf(app.page)
   const chip = (name: string) => app.page.getByRole('button', { name: new RegExp(`^移除.*${name}`) })
   const stored = (name: string) => app.gateway.workspace.filesOf(1001).read(`uploads/${name}`)
   return { ...app, button, pick, chip, stored, field: app.page.locator('textarea').last() }

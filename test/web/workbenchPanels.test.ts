@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 
 async function openWorkbench(options: WebOptions = {}) {
   const app = await openWeb({ signedIn: true, ...options })
   const { page } = app
-  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const { button } = userOf(page)
   await page.getByLabel('消息内容').waitFor()
   if (options.touch) await button('打开导航').click()
   await page.getByText('行业ETF动量轮动').click()

@@ -1,6 +1,6 @@
 import { startGateway } from '@gateway/index'
 import { expect, it, onTestFinished } from 'vitest'
-import { TEST_ORIGIN } from '@test/harness/builds'
+import { MAIN_ROUTE, TEST_ORIGIN } from '@test/harness/builds'
 import { accessibilityViolations, openWeb } from '@test/harness/web'
 
 const API_BASE = `${TEST_ORIGIN}/velmoApi/mirt`
@@ -23,7 +23,7 @@ async function openWithFiles(names: string[]) {
   }
   const storage = { [`mirt.next.workspace.v1:${encodeURIComponent(API_BASE)}:1001`]: record }
 
-  const { page } = await openWeb({ route: 'pages-sub/next/index', signedIn: true, gateway, storage })
+  const { page } = await openWeb({ route: MAIN_ROUTE, signedIn: true, gateway, storage })
   const strip = page.locator('.tab-strip')
   await strip.getByRole('tablist', { name: '工作台资源' }).waitFor()
   return { page, strip, tab: (name: string) => strip.getByRole('tab', { name }) }

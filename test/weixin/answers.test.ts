@@ -57,11 +57,11 @@ it('sends a long answer to the view in small updates that do not grow with it', 
 
 it("shows an answer's buttons and its costs, and opens an asset", async () => {
   const { app } = await openConversation(['回测一下'])
-  await app.tap(await app.findByAttribute('aria-label', '查看运行详情'))
+  await app.tapLabel('查看运行详情')
   await app.waitForText('合计1.224 算力')
-  await app.tap(await app.findByAttribute('aria-label', '关闭运行详情'))
+  await app.tapLabel('关闭运行详情')
   await app.waitFor('the popup to close', () => !app.text().includes('本轮累计用量'))
 
-  await app.tap(await app.findByAttribute('aria-label', '打开 行业ETF动量轮动'))
+  await app.tapLabel('打开 龙头动量轮动')
   await app.find('.workbench-tab')
 })

@@ -1,14 +1,15 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import { expect, it } from 'vitest'
 
 it('references a file, sends with the keyboard and answers the questions', async () => {
-  const app = await openWeixin({ route: 'pages-sub/next/index', signedIn: true })
+  const app = await openWeixin({ route: MAIN_ROUTE, signedIn: true })
   await app.waitForText('完整说明')
-  const field = await app.findByAttribute('aria-label', '消息内容')
+  const field = await app.findByLabel('消息内容')
   await app.fire(field, 'focus')
   await app.type(field, '帮我选股@行情')
   await app.tapText('行情.csv')
-  await app.findByAttribute('aria-label', '移除引用 行情.csv')
+  await app.findByLabel('移除引用 行情.csv')
 
   const text = String(app.attribute(field, 'value'))
   expect(text).toMatch(/^帮我选股\[行情\.csv\]/)

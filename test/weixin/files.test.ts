@@ -1,10 +1,11 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
-import { expect, it } from 'vitest'
+import { createWeixinFiles, type Call } from '@test/harness/weixinHost/files'
+import { expect, it, vi } from 'vitest'
 
 it('opens, edits and saves a file in small updates, opens its menu, and previews a sheet', async () => {
-  const mp = await openWeixin({ route: 'pages-sub/next/index?section=files', signedIn: true })
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=files`, signedIn: true })
   const disk = mp.gateway.workspace.filesOf(1001)
-  const press = async (label: string) => mp.tap(await mp.findByAttribute('aria-label', label))
   const longText = 'x = 1\n'.repeat(5_000)
   disk.write('研究/rotation.py', longText)
 
@@ -17,12 +18,42 @@ it('opens, edits and saves a file in small updates, opens its menu, and previews
   await mp.waitFor('the save', () => disk.read('研究/rotation.py')?.toString().endsWith('y = 2'))
   expect(mp.updateBytes.reduce((sum, bytes) => sum + bytes)).toBeLessThan(longText.length / 2)
 
-  await press('返回文件列表')
-  await press('文件操作 rotation.py')
+  disk.write('研究/rotation.py', '# agent')
+  await mp.type(area, `${longText}y = 23`)
+  await mp.waitForText('# agent')
+  mp.updateBytes.length = 0
+  await mp.type(area, `${longText}y = 234`)
+  await mp.waitFor('the draft in the conflict', () => mp.text().split('磁盘新版本')[0].includes('y = 234'))
+  expect(mp.updateBytes.reduce((sum, bytes) => sum + bytes)).toBeLessThan(longText.length / 2)
+
+  await mp.tapLabel('返回文件列表')
+  await mp.tapLabel('文件操作 rotation.py')
   await mp.tapText('复制')
   await mp.waitForText('已复制 1 项')
   await mp.tapText('组合明细.xlsx')
   await mp.waitForText('记录 1–100 / 131')
-  await press('下一页')
+  await mp.tapLabel('下一页')
   await mp.waitForText('记录 101–131 / 131')
+})
+
+it('hands a picture to the system’s viewer as a file, keeps no older copy, and tells when it fails', async () => {
+  const files = createWeixinFiles()
+  const previewImage = vi.fn((call: Call<{ current: string }>) => call.success({}))
+  files.disk.set('wxfile://usr/mirt-1-picture.png', Buffer.from('of an earlier launch'))
+  const mp = await openWeixin({
+    route: `${MAIN_ROUTE}?section=files`,
+    signedIn: true,
+    wx: { ...files.wx, previewImage },
+  })
+
+  await mp.tapText('报告')
+  await mp.tapText('净值曲线.png')
+  await mp.tap('.preview-picture')
+  await mp.waitFor('the viewer', () => previewImage.mock.calls.length > 0)
+  const picture = mp.gateway.workspace.filesOf(1001).read('报告/净值曲线.png')
+  expect([...files.disk]).toEqual([[previewImage.mock.calls[0][0].current, picture]])
+
+  previewImage.mockImplementation(call => call.fail({ errMsg: 'previewImage:fail' }))
+  await mp.tap('.preview-picture')
+  await expect.poll(() => mp.toasts, { timeout: 20_000 }).toContain('图片暂时无法打开')
 })

@@ -1,8 +1,9 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import { it } from 'vitest'
 
 it('shows a tick in the quote and on the chart, and closes the socket when hidden', async () => {
-  const mp = await openWeixin({ route: 'pages-sub/next/index?section=market', signedIn: true })
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=market`, signedIn: true })
   const { market } = mp.gateway
   await mp.tapText('招商银行')
   await mp.tapText('日K')

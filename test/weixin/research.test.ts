@@ -1,13 +1,14 @@
 import { SampleStrategies } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import { sampleCode } from '@test/kit/sampleCode'
 import { expect, it } from 'vitest'
 
 it('opens a strategy from the library, saves a long source in small updates and shows its results', async () => {
   const { id, title } = SampleStrategies.bound
-  const mp = await openWeixin({ route: 'pages-sub/next/index?section=strategies', signedIn: true })
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=strategies`, signedIn: true })
   mp.gateway.research.edit(id, { code: sampleCode(3_000) })
-  await mp.tap(await mp.findByAttribute('aria-label', `打开策略 ${title}`))
+  await mp.tapLabel(`打开策略 ${title}`)
   await mp.waitForText('因子版本绑定')
 
   await mp.tap('.source .code-row__code')

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
 import { SampleFactors, SampleStrategies } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 
 it("paints an analysis's bars and turns them", async () => {
-  const route = `pages-sub/next/index?factor_id=${SampleFactors.momentum.id}`
+  const route = `${MAIN_ROUTE}?factor_id=${SampleFactors.momentum.id}`
   const rectangleOf = () => ({ left: 16, top: 100, width: 320, height: 240 })
   const mp = await openWeixin({ route, signedIn: true, rectangleOf })
   await mp.tapText('因子分析')
@@ -16,7 +17,7 @@ it("paints an analysis's bars and turns them", async () => {
 })
 
 it('goes from a tuning to a candidate and its symbol, and sends no results to the view', async () => {
-  const route = `pages-sub/next/index?strategy_id=${SampleStrategies.movingAverage.id}`
+  const route = `${MAIN_ROUTE}?strategy_id=${SampleStrategies.movingAverage.id}`
   const mp = await openWeixin({ route, signedIn: true })
   await mp.tapText('调优历史')
   await mp.waitForText('#1 基线')

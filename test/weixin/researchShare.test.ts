@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { SampleResearch } from '@gateway/research/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import { createRecordingCanvas } from '@test/harness/weixinHost/canvas'
 import type { Call } from '@test/harness/weixinHost/files'
@@ -19,10 +20,10 @@ it('draws a poster, and saves it once the album may be used', async () => {
       success({})
     },
   }
-  const mp = await openWeixin({ route: `pages-sub/next/index?factor_id=${factor_id}&run_id=${id}`, signedIn: true, wx })
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?factor_id=${factor_id}&run_id=${id}`, signedIn: true, wx })
 
   await mp.tapText('因子分析')
-  await mp.tap(await mp.findByAttribute('aria-label', '分享因子分析结果'))
+  await mp.tapLabel('分享因子分析结果')
   await mp.fire('.poster__image', 'load')
   expect(mp.text()).not.toContain('正在生成分享图片…')
   expect(drawn).toContainEqual(['fillText', '扫码查看完整因子分析', 178, 810])

@@ -1,8 +1,7 @@
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { SAMPLE_ACCOUNT } from '@test/harness/session'
 import { openWeixin, type WeixinApp } from '@test/harness/weixin'
 import { expect, it } from 'vitest'
-
-const MAIN = 'pages-sub/next/index'
 
 async function fill(app: WeixinApp, texts: Record<string, string>) {
   for (const [placeholder, text] of Object.entries(texts)) {
@@ -11,7 +10,7 @@ async function fill(app: WeixinApp, texts: Record<string, string>) {
 }
 
 it('signs in and arrives at a target that reached the page encoded twice', async () => {
-  const target = encodeURIComponent(`/${MAIN}?section=chat&session_id=shared-1`)
+  const target = encodeURIComponent(`/${MAIN_ROUTE}?section=chat&session_id=shared-1`)
   const app = await openWeixin({ route: `pages/login/index?redirect=${target}` })
   await app.waitForText('密码登录')
   await app.tapText('登录')
@@ -19,7 +18,7 @@ it('signs in and arrives at a target that reached the page encoded twice', async
 
   await fill(app, { 请输入您的手机号码: SAMPLE_ACCOUNT.phone, 请输入您的密码: SAMPLE_ACCOUNT.password })
   await app.tapText('登录')
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
   expect(app.toasts).toContain('登录成功')
   expect(app.query()).toEqual({ section: 'chat', session_id: 'shared-1' })
 })
@@ -38,6 +37,6 @@ it('registers a number of another country after a look at the agreement', async 
   await app.tapText('注册')
   await fill(app, { 请输入你的昵称: '小林' })
   await app.tapText('完成')
-  await app.waitForRoute(MAIN)
+  await app.waitForRoute(MAIN_ROUTE)
   expect(app.gateway.accounts.byPhone('376', '312345')?.name).toBe('小林')
 })

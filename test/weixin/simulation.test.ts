@@ -1,10 +1,11 @@
 import { SampleAccounts } from '@gateway/simulation/samples'
+import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import { expect, it } from 'vitest'
 
 it('opens an account with its charts and its log, and renames it', async () => {
   const { id, name } = SampleAccounts.stocks
-  const mp = await openWeixin({ route: `pages-sub/next/index?section=trading&account_id=${id}`, signedIn: true })
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=trading&account_id=${id}`, signedIn: true })
   const drawn = (label: RegExp) =>
     mp.waitFor(`${label} on a canvas`, () =>
       mp.canvasCalls.some(([call, text]) => call === 'fillText' && label.test(String(text))),
@@ -24,7 +25,7 @@ it('opens an account with its charts and its log, and renames it', async () => {
   await drawn(/^\d\d-\d\d$/)
 
   await mp.tapText('编辑')
-  await mp.type(await mp.findByAttribute('aria-label', '仿真盘名称'), `${name}二号`)
+  await mp.type(await mp.findByLabel('仿真盘名称'), `${name}二号`)
   await mp.waitFor('the versions', () => mp.text().includes('v1 · ') && !mp.text().includes('正在读取'))
   await mp.tapText('保存')
   await mp.waitForText('已保存')

@@ -2,7 +2,7 @@ import { answer, type Callbacks } from './callbacks'
 import { createRecordingCanvas } from './canvas'
 import type { Sandbox } from './sandbox'
 
-export interface Rectangle {
+interface Rectangle {
   left: number
   top: number
   width: number

@@ -3,7 +3,7 @@ import { exparser, type Rendered } from './engine'
 import { createRenderer } from './renderer'
 import type { Sandbox } from './sandbox'
 
-export interface PageInstance {
+interface PageInstance {
   route: string
   options: Record<string, string>
   onLoad(query: object): void

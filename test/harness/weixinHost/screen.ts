@@ -42,6 +42,8 @@ export function createScreen(currentPage: () => HTMLElement | undefined, errors:
     return waitFor(`${name}="${value}"`, () => findAll('*').findLast(element => attribute(element, name) === value))
   }
 
+  const findByLabel = (label: string) => findByAttribute('aria-label', label)
+
   async function fire(target: Target, type: string, detail: object = {}, touches: object[] = []) {
     const element = (await resolve(target)) as EngineElement
     const event = exparser.Event.create(type, detail, {
@@ -59,14 +61,15 @@ export function createScreen(currentPage: () => HTMLElement | undefined, errors:
     text,
     findAll,
     find,
-    findByText,
     findByAttribute,
+    findByLabel,
     attribute,
     waitFor,
     fire,
     waitForText: (wanted: string) => waitFor(`"${wanted}"`, () => text().includes(wanted)),
     tap: (target: Target) => fire(target, 'tap'),
     tapText: async (wanted: string) => fire(await findByText(wanted), 'tap'),
+    tapLabel: async (label: string) => fire(await findByLabel(label), 'tap'),
     type: (target: Target, value: string) => fire(target, 'input', { value, cursor: value.length }),
   }
 }

@@ -1,0 +1,4 @@
+import { ChatTours } from './chatTours'
+import { sweep } from './sweep'
+
+sweep(ChatTours)

@@ -1,0 +1,33 @@
+import { layoutFaults } from '@test/harness/layoutFaults'
+import { accessibilityViolations, openWeb } from '@test/harness/web'
+import { expect, it } from 'vitest'
+
+const narrow = (style: string, content: string) => `<div style="width:40px;${style}">${content}</div>`
+const WORDS = '<span style="white-space:nowrap">a rather long line</span>'
+
+const Layouts: [html: string, fault: string | null][] = [
+  ['<div style="width:2000px;height:10px"></div>', 'page scrolls sideways'],
+  ['<button style="position:fixed;left:-20px;width:60px"></button>', 'control out of reach'],
+  ['<button style="position:fixed;bottom:-20px;height:30px">a</button>', 'control out of reach'],
+  ['<button>a</button><div style="position:absolute;inset:0 auto auto 0;width:90px;height:90px">', 'control covered'],
+  [narrow('overflow:hidden', WORDS), 'text cut'],
+  [`<button style="width:40px">${WORDS}</button>`, 'text leaves its box'],
+  [`<div style="display:flex">${narrow('', WORDS)}<b>next</b></div>`, 'text runs into'],
+  [narrow('overflow-wrap:anywhere', '1,234,567.89'), 'number broken'],
+  [narrow('overflow:hidden;text-overflow:ellipsis', WORDS), null],
+  [narrow('overflow:auto;border:1px solid', WORDS), null],
+]
+
+it('finds each kind of fault, and none in an ellipsis or a scroller', async () => {
+  const { page } = await openWeb()
+  await page.goto('about:blank')
+  for (const [html, fault] of Layouts) {
+    await page.setContent(`<!doctype html>${html}`)
+    expect(await layoutFaults(page), html).toEqual(fault ? [expect.stringContaining(fault)] : [])
+  }
+
+  await page.setContent(
+    '<main><button aria-label="保存参数">已经保存</button> <button aria-label="撤销链接">下载图片</button></main>',
+  )
+  expect(await accessibilityViolations(page, 'main')).toEqual([expect.stringMatching(/^label-content.*撤销链接/)])
+})

@@ -1,0 +1,4 @@
+import { ResearchTours } from './researchTours'
+import { sweep } from './sweep'
+
+sweep(ResearchTours)

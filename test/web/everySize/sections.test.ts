@@ -1,0 +1,4 @@
+import { SectionTours } from './sectionTours'
+import { sweep } from './sweep'
+
+sweep(SectionTours)
