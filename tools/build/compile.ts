@@ -12,7 +12,7 @@ export const isPlatform = (name: string): name is Platform => Object.hasOwn(FRAM
 // Without this the compiler sends a machine id to its vendor.
 const NO_TELEMETRY = { CI: '1' }
 
-export interface BuildOptions extends RunOptions {
+interface BuildOptions extends RunOptions {
   /** By default the platform's folder in dist/build. */
   outDir?: string
 }
