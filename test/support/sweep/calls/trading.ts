@@ -120,7 +120,7 @@ const actions: SweptCall[] = [
   { call: `POST ${ACCOUNT}/stop`, section: running, act: press('停止', '确定'), isDone: isTold('已停止') },
   { call: `DELETE ${ACCOUNT}`, section: stopped, act: press('删除', '确定'), isDone: isTold('已删除') },
   { ...editorData, call: `GET ${ACCOUNTS}/quota` },
-  { ...editorData, call: 'GET strategies' },
+  { ...editorData, call: 'GET strategies', accepts: ['{}'] },
   {
     ...editorData,
     call: 'GET strategies/:id/versions',
