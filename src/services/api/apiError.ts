@@ -16,3 +16,11 @@ export class ApiError extends Error {
 export function isClearRefusal(failure: unknown): boolean {
   return failure instanceof ApiError && failure.status >= 400 && failure.status < 500 && failure.status !== 408
 }
+
+/** These are answered before the gateway looks at what is asked, so they say nothing about an earlier try. */
+const UNREAD = [401, 429]
+
+/** No try under this request id was carried out or will be: the id may be forgotten. */
+export function isFinalRefusal(failure: unknown): failure is ApiError {
+  return failure instanceof ApiError && isClearRefusal(failure) && !UNREAD.includes(failure.status)
+}

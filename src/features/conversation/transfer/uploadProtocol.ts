@@ -5,7 +5,7 @@
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { uploadBodyOf } from '@/platform/files/transferRequest'
 import type { RequestTask } from '@/platform/network/request'
-import { ApiError, isClearRefusal } from '@/services/api/apiError'
+import { isFinalRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { readReceipt } from '@/services/api/operations/transferReplies'
 import type { FinishedUpload, UploadReceipt } from '@/services/api/records/uploads'
@@ -58,11 +58,6 @@ export function isOpen({ status }: UploadReceipt): boolean {
   return status === 'pending' || status === 'failed'
 }
 
-/** The gateway's "no", which asking again will not change. After 401, 408 and 429 it may. */
-export function isRefusal(failure: unknown): failure is ApiError {
-  return failure instanceof ApiError && isClearRefusal(failure) && failure.status !== 401 && failure.status !== 429
-}
-
 export function isRecordGone(failure: unknown): boolean {
-  return isRefusal(failure) && failure.status === 404
+  return isFinalRefusal(failure) && failure.status === 404
 }

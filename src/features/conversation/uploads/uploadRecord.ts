@@ -1,4 +1,5 @@
 /** A row's record on the gateway: finding it, checking it and cancelling it. */
+import { isFinalRefusal } from '@/services/api/apiError'
 import { errorText, failureText } from '@/services/api/errorText'
 import { ForeignReceiptError } from '@/services/api/operations/transferReplies'
 import type { UploadReceipt } from '@/services/api/records/uploads'
@@ -8,7 +9,6 @@ import {
   createUploadRecord,
   isOpen,
   isRecordGone,
-  isRefusal,
   readUploadRecord,
   requestUploadCancel,
 } from '../transfer/uploadProtocol'
@@ -34,7 +34,7 @@ async function createRecord(list: UploadList, entry: UploadEntry): Promise<Uploa
     list.publish()
     return receipt
   } catch (failure) {
-    if (isRefusal(failure) && row.requestId === requestId) entry.mayHaveRecord = false
+    if (isFinalRefusal(failure) && row.requestId === requestId) entry.mayHaveRecord = false
     throw failure
   }
 }
@@ -55,7 +55,7 @@ export function forgetRecord(entry: UploadEntry): void {
 
 /** Shows the gateway's "no", after which the user can try again or cancel. False for any other failure. */
 export function showRefusal(list: UploadList, entry: UploadEntry, failure: unknown): boolean {
-  if (!isRefusal(failure)) return false
+  if (!isFinalRefusal(failure)) return false
   const isGone = entry.row.uploadId !== undefined && isRecordGone(failure)
   if (isGone) forgetRecord(entry)
   list.show(entry, notUploaded(entry, isGone ? undefined : errorText(failure)))
@@ -83,7 +83,7 @@ async function settleCancel(list: UploadList, entry: UploadEntry, wasRefused: bo
     else list.applyReceipt(entry, receipt)
   } catch (failure) {
     if (!isCurrent()) return
-    if (isRefusal(failure) || failure instanceof ForeignReceiptError) list.show(entry, CANCELLED)
+    if (isFinalRefusal(failure) || failure instanceof ForeignReceiptError) list.show(entry, CANCELLED)
     else list.show(entry, { status: 'uncertain', error: '取消结果待确认，请检查上传状态。' })
   }
 }
@@ -104,6 +104,6 @@ export async function cancelUploadRecord(list: UploadList, entry: UploadEntry): 
   } catch (failure) {
     if (!isCurrent()) return
     if (isRecordGone(failure) || !entry.mayHaveRecord) list.show(entry, CANCELLED)
-    else await settleCancel(list, entry, isRefusal(failure), isCurrent)
+    else await settleCancel(list, entry, isFinalRefusal(failure), isCurrent)
   }
 }

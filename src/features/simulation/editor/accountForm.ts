@@ -1,6 +1,6 @@
 /** What the editor accepts. */
 import { parseDateText } from '@/components/popups/calendar/dateText'
-import { ApiError } from '@/services/api/apiError'
+import { ApiError, isFinalRefusal } from '@/services/api/apiError'
 import type { ResearchVersion } from '@/services/api/records/research'
 import { isNonBlankText, isRecord, objectOrEmpty, textOf } from '@/utils/values'
 import { readQuota, type SimulationMarket, type SimulationQuota } from '../api/records'
@@ -48,8 +48,7 @@ export function exceededQuotaOf(failure: unknown): SimulationQuota | null {
   return quota?.can_create === false ? quota : null
 }
 
-/** The gateway has said no. After any other failure, a time-out or a conflict too, the account may exist. */
-export function isRefusal(failure: unknown): boolean {
-  const status = failure instanceof ApiError ? failure.status : 0
-  return status >= 400 && status < 500 && status !== 408 && status !== 409
+/** The account does not exist. After a conflict it may: an earlier try can have made it. */
+export function isCreateRefused(failure: unknown): boolean {
+  return isFinalRefusal(failure) && failure.status !== 409
 }

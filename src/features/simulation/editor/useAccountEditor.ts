@@ -13,7 +13,7 @@ import type {
   SimulationAccountUpdate,
   SimulationQuota,
 } from '../api/records'
-import { exceededQuotaOf, isRefusal, isValidCash, isValidName, validateSimulationVersion } from './accountForm'
+import { exceededQuotaOf, isCreateRefused, isValidCash, isValidName, validateSimulationVersion } from './accountForm'
 import { useStrategyChoice } from './useStrategyChoice'
 
 const DEFAULT_CASH = '10000000'
@@ -153,7 +153,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
       if (isWanted()) pendingCreate.value = null
       return reply
     } catch (failure) {
-      if (isWanted() && (isRefusal(failure) || exceededQuotaOf(failure))) pendingCreate.value = null
+      if (isWanted() && (isCreateRefused(failure) || exceededQuotaOf(failure))) pendingCreate.value = null
       throw failure
     }
   }
