@@ -3,6 +3,7 @@ import { valueText } from '../../results/format/looseValues'
 import type { ReportChart } from '../../results/factor/reportCharts'
 import { rangeOf, type NumberRange } from '../numberRange'
 import { LINE_HEIGHT, type PdfPages } from './pdfPages'
+import { textWidth } from './pdfText'
 
 type Series = ReportChart['series'][number]
 
@@ -41,7 +42,15 @@ function drawGrid(pages: PdfPages, bottom: number, left: NumberRange, right: Num
   }
 }
 
-function drawSeries(pages: PdfPages, { type, data }: Series, color: string, yOf: (value: number) => number): void {
+type Paint = 'fill' | 'outline'
+
+function drawSeries(
+  pages: PdfPages,
+  { type, data }: Series,
+  color: string,
+  paint: Paint,
+  yOf: (value: number) => number,
+): void {
   const barWidth = Math.min(12, (WIDTH / Math.max(1, data.length)) * 0.6)
   let isPathOpen = false
   const endPath = () => {
@@ -56,7 +65,7 @@ function drawSeries(pages: PdfPages, { type, data }: Series, color: string, yOf:
     const y = yOf(value)
     if (type === 'bar') {
       const box = coordinates(x - barWidth / 2, Math.min(y, yOf(0)), barWidth, Math.abs(y - yOf(0)))
-      return pages.draw(`${color} rg ${box} re f`)
+      return pages.draw(paint === 'fill' ? `${color} rg ${box} re f` : `${box} re S`)
     }
     pages.draw(`${coordinates(x, y)} ${isPathOpen ? 'l' : 'm'}`)
     isPathOpen = true
@@ -84,14 +93,18 @@ export function writeChart(pages: PdfPages, { title, dates, series }: ReportChar
   const seriesByAxis = [0, 1].map(axis => series.filter(one => axisOf(one) === axis))
   const ranges = seriesByAxis.map(own => axisRange(own, withHeight(overall)))
   drawGrid(pages, bottom, ranges[0], seriesByAxis[1].length > 0 ? ranges[1] : undefined)
+  const firstBars = series.find(({ type }) => type === 'bar')
   series.forEach((one, index) => {
     const { min, max } = ranges[axisOf(one)]
-    drawSeries(pages, one, colorOf(index), value => bottom + ((value - min) / (max - min)) * HEIGHT)
+    // Bars of several series share their places: filled, the later ones would hide the lower of the earlier.
+    const paint = one === firstBars ? 'fill' : 'outline'
+    drawSeries(pages, one, colorOf(index), paint, value => bottom + ((value - min) / (max - min)) * HEIGHT)
   })
 
   pages.draw('0 g')
   pages.drawText(valueText(dates[0]), 8, LEFT, bottom - 14)
-  pages.drawText(valueText(dates[dates.length - 1]), 8, 430, bottom - 14)
+  const lastLabel = valueText(dates[dates.length - 1])
+  pages.drawText(lastLabel, 8, RIGHT - textWidth(lastLabel, 8), bottom - 14)
   drawLegend(pages, series, bottom - 34)
   pages.y = bottom - 34 - legendHeight - 14
 }

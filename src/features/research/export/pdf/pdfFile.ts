@@ -25,13 +25,13 @@ end
 
 const streamObject = (text: string) => `<< /Length ${text.length} >>\nstream\n${text}endstream`
 
-/** Objects 3 to 7. */
+/** Objects 3 to 7. In its own encoding, Helvetica would turn the straight quotes of a source into curly ones. */
 const FontObjects = [
   '<< /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H /DescendantFonts [4 0 R] /ToUnicode 6 0 R >>',
   '<< /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 4 >> /FontDescriptor 5 0 R /DW 1000 >>',
   '<< /Type /FontDescriptor /FontName /STSong-Light /Flags 6 /FontBBox [0 -200 1000 900] /ItalicAngle 0 /Ascent 880 /Descent -120 /CapHeight 880 /StemV 80 >>',
   streamObject(TO_UNICODE),
-  '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
+  '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
 ]
 
 const pageObjectNumber = (index: number) => FIRST_PAGE_OBJECT + 2 * index

@@ -26,9 +26,12 @@ export class PdfPages {
     for (const operation of textOperations(text, size, x, y)) this.draw(operation)
   }
 
-  /** Wraps the text, and turns the page when it is full. */
+  /** Wraps the text, and turns the page when it is full. A tab has no glyph and would print as a box. */
   writeLine(text: string): void {
-    for (const piece of text.split(/\r?\n/).flatMap(line => line.match(BODY_PIECES) ?? [''])) {
+    for (const piece of text
+      .replace(/\t/g, '    ')
+      .split(/\r?\n/)
+      .flatMap(line => line.match(BODY_PIECES) ?? [''])) {
       this.startPageBelow(LOWEST_LINE)
       this.drawText(piece, 10)
       this.y -= LINE_HEIGHT

@@ -23,10 +23,22 @@ const LOW_VOLATILITY = 0.01
 const fieldLine = ([key, value]: [string, unknown]) => `${fieldLabel(key)}：${formatResearchValue(value, key)}`
 const section = (heading: string, lines: string[]) => (lines.length > 0 ? [heading, ...lines] : [])
 
-function parameterLines(parameters: unknown, prefix = ''): string[] {
-  return Object.entries(objectOrEmpty(parameters)).flatMap(([key, value]) =>
-    isRecord(value) ? parameterLines(value, `${prefix}${fieldLabel(key)} · `) : prefix + fieldLine([key, value]),
-  )
+interface Wording {
+  name(key: string): string
+  value(value: unknown, key: string): string
+}
+
+const Amounts: Wording = { name: fieldLabel, value: formatResearchValue }
+/** Exactly as they were set: rounded, a commission would be another one. */
+const Settings: Wording = { name: fieldLabel, value: value => (isFilled(value) ? valueText(value) : NO_VALUE) }
+/** Named by the user, so a "volatility" need not be that of the result. */
+const OwnParameters: Wording = { ...Settings, name: key => key }
+
+function memberLines(record: unknown, wording: Wording, prefix = ''): string[] {
+  return Object.entries(objectOrEmpty(record)).flatMap(([key, value]) => {
+    const name = prefix + wording.name(key)
+    return isRecord(value) ? memberLines(value, wording, `${name} · `) : `${name}：${wording.value(value, key)}`
+  })
 }
 
 function identityLines({ id, status = NO_VALUE, started_at, created_at, finished_at }: ResearchRun): string[] {
@@ -57,10 +69,10 @@ function frozenInputLines(run: ResearchRun): string[] {
   const numberedLines = sourceLines.map((line, index) => `${index + 1}  ${line}`)
   return [
     '运行参数（冻结快照）',
-    ...parameterLines(run.params ?? run.parameters),
-    ...(sourceParameters ? ['源码运行参数（冻结值）', ...parameterLines(sourceParameters)] : []),
+    ...memberLines(run.params ?? run.parameters, Settings),
+    ...(sourceParameters ? ['源码运行参数（冻结值）', ...memberLines(sourceParameters, OwnParameters)] : []),
     ...(run.factor_binding
-      ? ['因子绑定快照', ...parameterLines(run.factor_version_snapshot ?? run.factor_binding)]
+      ? ['因子绑定快照', ...memberLines(run.factor_version_snapshot ?? run.factor_binding, Settings)]
       : []),
     ...section('本次运行源码', numberedLines),
   ]
@@ -70,7 +82,7 @@ function billingLines(run: ResearchRun): string[] {
   const settled = Object.entries(BillingLabels)
     .filter(([key]) => isFilled(run[key]))
     .map(([key, label]) => `${label}：${valueText(run[key])}`)
-  return ['费用与结算', ...parameterLines(run.billing), ...settled]
+  return ['费用与结算', ...memberLines(run.billing, Amounts), ...settled]
 }
 
 function factorTableLines({ group_return_summary, last_date_top_factor, market }: ResearchRun): string[] {

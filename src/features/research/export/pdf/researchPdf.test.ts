@@ -15,7 +15,7 @@ function chartOperators(...series: ReportChart['series']): string {
 it('points its cross-references and stream lengths at the right bytes', () => {
   const file = Buffer.from(buildResearchPdf('标题', { id: 'r' }, [])).toString('latin1')
   const offsets = [...file.matchAll(/^(\d{10}) 00000 n $/gm)].map(match => Number(match[1]))
-  expect(offsets.slice(0, 8)).toEqual([9, 58, 115, 254, 434, 604, 994, 1064])
+  expect(offsets.slice(0, 8)).toEqual([9, 58, 115, 254, 434, 604, 994, 1091])
   offsets.forEach((offset, index) => expect(file.startsWith(`${index + 1} 0 obj\n`, offset)).toBe(true))
   expect(file.startsWith('xref\n0 10\n', Number(/startxref\n(\d+)\n%%EOF\n$/.exec(file)![1]))).toBe(true)
 
@@ -27,8 +27,8 @@ it('points its cross-references and stream lengths at the right bytes', () => {
 it('sets ASCII and other text in their own fonts, and lets no text end its string', () => {
   expect(textOperations('a(b)\\😀\t量 ', 10, 42, 790)).toEqual([
     'BT /F2 10 Tf 42.00 790 Td (a\\(b\\)\\\\) Tj ET',
-    'BT /F1 10 Tf 69.50 790 Td <d83d000991cf> Tj ET',
-    'BT /F2 10 Tf 99.50 790 Td ( ) Tj ET',
+    'BT /F1 10 Tf 62.56 790 Td <d83d000991cf> Tj ET',
+    'BT /F2 10 Tf 92.56 790 Td ( ) Tj ET',
   ])
 })
 
@@ -52,13 +52,22 @@ it('breaks a line at a gap, and raises bars from zero on their own axis', () => 
   expect(operators).toContain('550.00 695 Td (10.000)')
 })
 
+it('keeps both histograms in sight, and ends the last date with the axis', () => {
+  const pages = new PdfPages('')
+  const series = [0.1, 0.2].map(value => ({ name: 'IC', type: 'bar', data: [value] }))
+  writeChart(pages, { title: '', dates: ['2024-01-02', '2024-03-05'], series })
+  expect(pages.streams()[0]).toMatch(/ re f\n[^]* re S\n/)
+  expect(pages.streams()[0]).toContain('504.09 506 Td (2024-03-05)')
+})
+
 it('can be read by another reader, Chinese included', async () => {
   const run = {
     id: 'r1',
     status: 'failed',
     metrics: { total_return: 0.1234, sharpe: 1, volatility: 0.005, risk_free_rate: 0.02 },
-    parameters: { backtest: { slippage: 0.1 } },
-    code: '# 均线\r\nx = 1',
+    parameters: { backtest: { slippage: 0.00002, commission_rate: 0.00025 } },
+    strategy_parameters: { volatility: 0.2 },
+    code: "# 均线\r\n\tx = 'a'",
     error: { message: '数据不足' },
     charged_credits: 0,
   }
@@ -69,7 +78,8 @@ it('can be read by another reader, Chinese included', async () => {
     '12.34%',
     '本次回测采用2.00%的年化收益门槛',
     '本次年化波动率为0.50%',
-    '回测参数\u30fb滑点：0.1本次运行源码1#均线2x=1错误：数据不足费用与结算已扣算力：0',
+    '回测参数\u30fb滑点：0.00002回测参数\u30fb手续费率：0.00025源码运行参数（冻结值）volatility：0.2',
+    "本次运行源码1#均线2x='a'错误：数据不足费用与结算已扣算力：0",
     '净值曲线暂无有效数据',
   ]
   for (const section of sections) expect(text).toContain(section)
