@@ -105,7 +105,7 @@ describe('the option', () => {
   it('gives both axes the same ends, and none to an empty chart', () => {
     const ends = (merged: unknown) =>
       strategyEquityOption(merged, aRun(), 560).yAxis.flatMap(({ min, max }) => [min, max])
-    expect(ends(chart)).toEqual([850, 1150, expect.closeTo(-15), expect.closeTo(15)])
+    expect(ends(chart)).toEqual([850, 1150, 850, 1150])
     expect(ends(null)).toEqual([null, null, null, null])
   })
 
@@ -121,8 +121,16 @@ describe('the option', () => {
       [0, 0.01],
     ])
     expect(equity.axisLabel.formatter(yuan)).toBe(label)
-    expect([1234.5, 0.00123, NaN].map(returns.axisLabel.formatter)).toEqual(['1,234.50%', '0.0012%', '—'])
+    expect([13_345, 1000.0123, NaN].map(returns.axisLabel.formatter)).toEqual(['1,234.50%', '0.0012%', '—'])
   })
+})
+
+it('reaches the last minute of a run whose extent only names days', () => {
+  const points = ['2024-01-02 09:31', '2024-01-04 15:00'].map(ts => ({ ts, equity: 1 }))
+  const axisFor = (extent: object) => strategyEquityOption({ points, extent }, aRun(), 560).xAxis
+  const days = { from: '2024-01-02', to: '2024-01-04' }
+  expect(axisFor(days)).toMatchObject({ min: midnight(2), max: Date.parse('2024-01-04T15:00:00+08:00') })
+  expect(axisFor({ ...days, to: '2024-01-05' })).toMatchObject({ max: midnight(5) })
 })
 
 it('makes room for long labels on the equity axis', () => {

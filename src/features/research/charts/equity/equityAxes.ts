@@ -1,4 +1,4 @@
-/** The two y axes of the equity chart: equity on the left, and the same heights as a return on the right. */
+/** The two y axes of the equity chart: equity on the left, and the same amounts as returns on the right. */
 import { groupThousands, NO_VALUE } from '@/utils/text'
 import { clamp } from '@/utils/values'
 import { formatNumberText, withoutTrailingZeros } from '../../results/format/numberText'
@@ -20,23 +20,41 @@ type EquityRanges = readonly [equity: Extent | null, returnPercent: Extent | nul
 
 export const EQUITY_INTERVALS = 5
 
-/** The step that the charting library chooses for an axis of this span. */
-function tickStep([low, high]: Extent): number {
-  const rough = (high - low) / EQUITY_INTERVALS
-  const unit = 10 ** Math.floor(Math.log10(rough))
-  const lead = rough / unit
-  return unit * (lead < 1.5 ? 1 : lead < 2.5 ? 2 : lead < 4 ? 3 : lead < 7 ? 5 : 10)
+const returnPercent = (yuan: number, base: number) => 100 * (yuan / base - 1)
+
+interface TickStep {
+  /** 1, 2, 3, 5 or 10. */
+  lead: number
+  exponent: number
 }
 
-/** With both ends on a tick, every label is a round amount and each return stands on the grid line of its equity. */
+/** The step that the charting library chooses for an axis of this span. */
+function tickStep([low, high]: Extent): TickStep {
+  const rough = (high - low) / EQUITY_INTERVALS
+  const exponent = Math.floor(Math.log10(rough))
+  const lead = rough / 10 ** exponent
+  return { lead: lead < 1.5 ? 1 : lead < 2.5 ? 2 : lead < 4 ? 3 : lead < 7 ? 5 : 10, exponent }
+}
+
+/** Divides where it can: 3 / 10 is 0.3, which 3 * 0.1 misses, and the library would then find no tick there. */
+const tickAt = (count: number, { lead, exponent }: TickStep) =>
+  exponent < 0 ? (count * lead) / 10 ** -exponent : count * lead * 10 ** exponent
+
+/**
+ * With both ends on a tick, every label is a round amount and each return stands on the grid line of its equity.
+ * A wider axis may get a coarser step, which its ends must then follow.
+ */
 function widenToTicks(extent: Extent): Extent {
-  let widened = extent
-  // A wider axis may get a coarser step, which its ends must then follow.
-  for (let round = 0; round < 3; round++) {
-    const step = tickStep(widened)
-    widened = [Math.floor(extent[0] / step) * step, Math.ceil(extent[1] / step) * step]
+  for (let step = tickStep(extent); ;) {
+    const size = tickAt(1, step)
+    const first = Math.floor(extent[0] / size)
+    let last = Math.ceil(extent[1] / size)
+    let next = tickStep([tickAt(first, step), tickAt(last, step)])
+    // Too few of the coarser steps: the library would go back to the finer one.
+    while (tickAt(1, next) < size) next = tickStep([tickAt(first, step), tickAt(++last, step)])
+    if (tickAt(1, next) === size) return [tickAt(first, step), tickAt(last, step)]
+    step = next
   }
-  return widened
 }
 
 export function visibleEquityRanges(
@@ -51,7 +69,7 @@ export function visibleEquityRanges(
 
   const [low, high] = widenToTicks(extent)
   const { base } = model
-  return [[low, high], base === null ? null : [100 * (low / base - 1), 100 * (high / base - 1)]]
+  return [[low, high], base === null ? null : [returnPercent(low, base), returnPercent(high, base)]]
 }
 
 function axisNumberText(value: number, decimals: number, minimumDecimals: number): string {
@@ -68,15 +86,15 @@ export function equityAxisRanges(model: EquityChartModel, [equity, returns]: Equ
   const equityDecimals = step > 0 ? clamp(Math.ceil(Math.log10(YUAN_PER_UNIT / step)), 0, 20) : 4
   const returnDecimals = spanOf(returns) >= 0.05 ? 2 : spanOf(returns) >= 0.0005 ? 4 : 6
 
-  const axis = (range: Extent | null, format: (value: number) => string) => ({
-    min: range?.[0] ?? null,
-    max: range?.[1] ?? null,
-    axisLabel: { formatter: (value: number) => (Number.isFinite(value) ? format(value) : NO_VALUE) },
+  const axis = (format: (yuan: number) => string) => ({
+    min: equity?.[0] ?? null,
+    max: equity?.[1] ?? null,
+    axisLabel: { formatter: (yuan: number) => (Number.isFinite(yuan) ? format(yuan) : NO_VALUE) },
   })
-  return [
-    axis(equity, yuan => axisNumberText(yuan / YUAN_PER_UNIT, equityDecimals, 0)),
-    axis(returns, percent =>
-      model.base === null ? NO_VALUE : `${groupThousands(axisNumberText(percent, returnDecimals, 2))}%`,
-    ),
-  ]
+  function returnText(yuan: number) {
+    if (model.base === null) return NO_VALUE
+    return `${groupThousands(axisNumberText(returnPercent(yuan, model.base), returnDecimals, 2))}%`
+  }
+  // Both count in yuan. An axis of percentages would find ticks of its own, a little off or one too many.
+  return [axis(yuan => axisNumberText(yuan / YUAN_PER_UNIT, equityDecimals, 0)), axis(returnText)]
 }

@@ -1,6 +1,6 @@
 import { chartPalette, type ChartPalette } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { objectOrEmpty } from '@/utils/values'
+import { isFiniteNumber, objectOrEmpty } from '@/utils/values'
 import { ResearchChartColors } from '../../results/format/colors'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 import { dateLabelCount } from '../axes/axisLabels'
@@ -35,10 +35,12 @@ export function equityChartModel(option: object | null | undefined): EquityChart
   return option ? models.get(option) : undefined
 }
 
+/** The extent may be wider than the points, but never cuts any off: its end may be a day, and mean all of it. */
 function timeRange(extent: unknown, times: number[]) {
   const { from, to } = objectOrEmpty(extent)
-  const sorted: (number | undefined)[] = [...times].sort((a, b) => a - b)
-  return { min: parseResearchTime(from) ?? sorted[0], max: parseResearchTime(to) ?? sorted[sorted.length - 1] }
+  const known = [...times, parseResearchTime(from), parseResearchTime(to)].filter(isFiniteNumber)
+  const sorted: (number | undefined)[] = known.sort((a, b) => a - b)
+  return { min: sorted[0], max: sorted[sorted.length - 1] }
 }
 
 function axisTitles({ axisLabel }: ChartPalette) {
@@ -53,12 +55,13 @@ function yAxes(model: EquityChartModel, palette: ChartPalette) {
   const [equity, returns] = equityAxisRanges(model, visibleEquityRanges(model)).map(axis => ({
     type: 'value',
     scale: true,
+    splitNumber: EQUITY_INTERVALS,
     ...axis,
     axisLabel: { fontSize: 10, color: palette.axisLabel, ...axis.axisLabel },
   }))
   return [
-    { ...equity, splitNumber: EQUITY_INTERVALS, splitLine: { lineStyle: { color: palette.axisLine } } },
-    { ...returns, alignTicks: true, splitLine: { show: false } },
+    { ...equity, splitLine: { lineStyle: { color: palette.axisLine } } },
+    { ...returns, splitLine: { show: false } },
   ]
 }
 
