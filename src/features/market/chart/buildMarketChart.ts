@@ -5,10 +5,24 @@ import { beijingDateTime } from '@/features/research/results/format/researchTime
 import type { MarketBar } from '@/services/api/records/market'
 import { parseMarketTime, toPositiveOrNull } from '../quotes/looseValues'
 import { barReadoutHeader, type MarketChartHeader } from './barHeader'
-import { ChartColors, type MarketChartInput } from './chartInput'
+import { CHART_FONT, ChartColors, type MarketChartInput } from './chartInput'
 import { priceDecimals, type IndicatorName } from './indicators'
-import { axesAroundClose, priceRangeAroundClose, timeAxis, valueAxis, widestValueLabels } from './option/axes'
-import { barWindow, firstInSight, labelRoom, layoutChartPanes, priceAxisWidth } from './option/geometry'
+import {
+  axesAroundClose,
+  priceRangeAroundClose,
+  timeAxis,
+  valueAxis,
+  widestPercentLabel,
+  widestValueLabels,
+} from './option/axes'
+import {
+  barWindow,
+  firstInSight,
+  labelRoom,
+  MIN_PERCENT_AXIS_WIDTH,
+  layoutChartPanes,
+  priceAxisWidth,
+} from './option/geometry'
 import { addIndicatorSeries, intradayAverage, runIndicator, valuesOfTrace } from './option/indicatorSeries'
 import { addPaneLegend, type PaneLegend } from './option/legends'
 import { candleSeries, intradaySeries, riseAndFall } from './option/priceSeries'
@@ -23,7 +37,6 @@ export interface MarketChart {
   indexForAxisValue(value: unknown): number | null
 }
 
-const FONT_FAMILY = `${KlineStyle.fontFamily}, Arial, sans-serif`
 const MIN_LEGEND_WIDTH = 60
 const QUIET_SERIES = { silent: false, emphasis: { disabled: true }, tooltip: { show: false } }
 
@@ -58,7 +71,11 @@ export function buildMarketChart(given: MarketChartInput): MarketChart {
     priceAxisWidth(bars, priceDecimals(input.market)),
     labelRoom(widestValueLabels(input, subIndicators), input.fontScale),
   )
-  const panes = layoutChartPanes(input.height, subNames.length, baseline !== null, right)
+  const left =
+    baseline === null
+      ? 0
+      : Math.max(MIN_PERCENT_AXIS_WIDTH, labelRoom([widestPercentLabel(input, baseline)], input.fontScale))
+  const panes = layoutChartPanes(input.height, subNames.length, { left, right })
   const plotWidth = Math.max(1, input.width - panes[0].left - right)
   const window = barWindow(bars.length, panes[0].left, plotWidth, isIntraday)
   const categories = Array.from({ length: window.categoryCount }, (_, index) =>
@@ -106,7 +123,7 @@ export function buildMarketChart(given: MarketChartInput): MarketChart {
     option: {
       animation: false,
       backgroundColor: 'transparent',
-      textStyle: { color: colors.text, fontFamily: FONT_FAMILY, fontSize: KlineStyle.fontSize },
+      textStyle: { color: colors.text, fontFamily: CHART_FONT, fontSize: KlineStyle.fontSize },
       ...crosshair(colors.crosshair),
       grid: legends.map(({ grid }, pane) => ({ id: `pane-${pane}`, ...grid })),
       xAxis: panes.map((_, pane) => timeAxis(input, pane, pane === subs.length, categories, window)),

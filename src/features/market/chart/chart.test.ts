@@ -1,5 +1,5 @@
 import { aBar, at } from '@test/support/market'
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { entriesOf } from '@/features/research/charts/chartOption'
 import { optionChanges } from '@/features/research/charts/host/optionChanges'
 import { buildMarketChart, type MarketChart } from './buildMarketChart'
@@ -7,6 +7,10 @@ import type { MarketChartInput } from './chartInput'
 import { formatChineseUnits } from './chartNumbers'
 import { macdFigures } from './indicators'
 import { barWidths } from './option/geometry'
+
+const font = vi.hoisted(() => ({ ems: 0.5 }))
+vi.mock('@/platform/pictures/textWidth', () => ({ textEms: (text: string) => font.ems * text.length }))
+beforeEach(() => void (font.ems = 0.5))
 
 const CLOSES = Array.from({ length: 160 }, (_, index) => 10 + ((index * 37) % 23) / 10 + index / 50)
 const BARS = CLOSES.map((close, index) => aBar('09:31', close, { timestamp: at('09:31') + index * 60_000 }))
@@ -69,9 +73,9 @@ it.each([
 it('fills the plot with the newest candles, and scales to those alone', () => {
   const { option, indexForAxisValue } = chartOf({ bars: [aBar('09:30', 99), ...BARS.slice(1)] })
   expect(entriesOf(option.grid).map(({ top, right }) => [top, right])).toEqual([
-    [26, 52],
-    [277, 52],
-    [359, 52],
+    [26, 54],
+    [277, 54],
+    [359, 54],
   ])
   expect(entriesOf(option.xAxis)[0].min).toBe(107)
   expect(entriesOf(option.yAxis)[0].max).toBeLessThan(17)
@@ -109,13 +113,16 @@ it('leaves a legend room for its widest bar', () => {
   expect(tops).toEqual([26, 44])
 })
 
-// The widths of "1,400.00" and "-1,000.0000", and their margin of 7 px.
-it.each<[string, number, Partial<MarketChartInput>, number]>([
-  ['a price at the largest font size', 80, { fontScale: 1.125, period: 'intraday' }, 64],
-  ['a MACD that is longer than the prices', 4000, {}, 77],
-])('leaves the axis room for %s', (_, times, fields, needed) => {
+it.each<[string, number, Partial<MarketChartInput>, string]>([
+  ['a price at the largest font size', 80, { fontScale: 1.125, period: 'intraday' }, '1400.00'],
+  ['a MACD that is longer than the prices', 4000, {}, '-1000.0000'],
+])('leaves the axis room for %s, also in a wide font', (_, times, fields, label) => {
+  font.ems = 0.8
   const bars = BARS.map(bar => aBar('09:31', bar.close * times, { timestamp: bar.timestamp }))
-  expect(entriesOf(chartOf({ bars, ...fields }).option.grid)[0].right).toBeGreaterThanOrEqual(needed)
+  const fontSize = 12 * (fields.fontScale ?? 1) + 1
+  expect(entriesOf(chartOf({ bars, ...fields }).option.grid)[0].right).toBeGreaterThan(
+    0.8 * fontSize * label.length + 7,
+  )
 })
 
 it('changes only values with a tick', () => {

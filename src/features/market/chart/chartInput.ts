@@ -1,5 +1,8 @@
 import type { ColorTheme } from '@/components/colors/themeTokens'
+import { KlineStyle } from '@/features/research/charts/kline/klineStyle'
 import type { Market, MarketBar, MarketPeriod } from '@/services/api/records/market'
+
+export const CHART_FONT = `${KlineStyle.fontFamily}, Arial, sans-serif`
 
 export type VolumeMode = 'volume' | 'turnover'
 

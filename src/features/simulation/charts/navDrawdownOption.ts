@@ -1,5 +1,6 @@
 /** The unit value above, and below it how far it lay under its peak. */
 import type { ColorTheme } from '@/components/colors/themeTokens'
+import { decimalsFor } from '@/features/research/charts/axes/axisLabels'
 import type { ChartOption } from '@/features/research/charts/chartOption'
 import { verticalGradient } from '@/features/research/charts/theme/colors'
 import { formatPercent } from '../format/numbers'
@@ -12,12 +13,9 @@ export const NAV_CHART_HEIGHT = 300
 const NAV_PANE_HEIGHT = 0.58 * NAV_CHART_HEIGHT
 const MAX_AXIS_DECIMALS = 8
 
-/** Enough to tell the labels of four steps apart. */
-function axisDecimals(span: number, minimum: number): number {
-  const step = Math.abs(span) / 4
-  const needed = step === 0 ? minimum : Math.ceil(-Math.log10(step)) + 1
-  return Math.min(MAX_AXIS_DECIMALS, Math.max(minimum, needed))
-}
+/** One more than it takes to tell four steps apart, as the ends of an axis are not round. */
+const axisDecimals = (span: number, fewest: number) =>
+  Math.min(MAX_AXIS_DECIMALS, decimalsFor(Math.abs(span) / 40, fewest))
 
 const toSixDecimals = (value: number) => Number(value.toFixed(6))
 

@@ -1,4 +1,5 @@
 import type { ColorTheme } from '@/components/colors/themeTokens'
+import { decimalsFor } from '@/features/research/charts/axes/axisLabels'
 import type { ChartOption } from '@/features/research/charts/chartOption'
 import { verticalGradient } from '@/features/research/charts/theme/colors'
 import { plusIfGain } from '@/features/research/results/format/numberText'
@@ -12,7 +13,11 @@ const AreaColors = {
   dark: ['rgba(244,244,245,0.22)', 'rgba(244,244,245,0.01)'],
 }
 
-const rateText = (equity: number, base: number) => plusIfGain(equity - base) + formatPercent((equity - base) / base)
+/** Of an axis, as the charting library divides it by default. */
+const AXIS_INTERVALS = 5
+
+const rateText = (equity: number, base: number, decimals?: number) =>
+  plusIfGain(equity - base) + formatPercent((equity - base) / base, decimals)
 
 function tooltipContent([time, equity]: MinuteSeries[number], base: number): ChartTooltipContent {
   const change = equity - base
@@ -37,13 +42,14 @@ export function minuteEquityChartOption(
   const base = principal ?? equities[0]
   const axisLabel = { color: colors.axisLabel, fontSize: 11 }
   const [areaTop, areaBottom] = AreaColors[theme]
-  // From a hundred million on, the usual margin would cut the first digit off.
-  const left = Math.max(70, 7 * formatFixedNumber(Math.max(...equities), 0).length)
-
+  // At ten million, a usual principal, a step of a few yuan is far less than a hundredth of a percent.
+  const step = (Math.max(...equities) - Math.min(...equities)) / AXIS_INTERVALS
+  const rateDecimals = decimalsFor((100 * step) / Math.abs(base), 2)
   return {
     animation: false,
     backgroundColor: 'transparent',
-    grid: { left, right: 65, top: 24, bottom: 32 },
+    // The library measures the labels: no font may cut a digit off.
+    grid: { left: 12, right: 12, top: 24, bottom: 10, containLabel: true },
     // With a start or an end here, every refresh would undo the user's zoom.
     dataZoom: [
       {
@@ -71,14 +77,14 @@ export function minuteEquityChartOption(
       {
         type: 'value',
         scale: true,
-        axisLabel: { ...axisLabel, formatter: (equity: number) => formatFixedNumber(equity, 0) },
+        axisLabel: { ...axisLabel, formatter: (equity: number) => formatFixedNumber(equity, decimalsFor(step)) },
         splitLine: { lineStyle: { color: colors.splitLine } },
       },
       {
         type: 'value',
         scale: true,
         alignTicks: true,
-        axisLabel: { ...axisLabel, formatter: (equity: number) => rateText(equity, base) },
+        axisLabel: { ...axisLabel, formatter: (equity: number) => rateText(equity, base, rateDecimals) },
         splitLine: { show: false },
       },
     ],

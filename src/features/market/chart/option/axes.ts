@@ -112,6 +112,13 @@ export function priceRangeAroundClose(prices: readonly number[], close: number):
   return { min: from - 0.1 * (to - from), max: to + 0.1 * (to - from) }
 }
 
+const percentText = (value: number, close: number) => `${Number((100 * (value / close - 1)).toFixed(2)).toFixed(2)}%`
+
+export function widestPercentLabel({ bars }: MarketChartInput, close: number): string {
+  const prices = bars.map(bar => bar.close)
+  return percentText(priceRangeAroundClose(prices, close).min, close)
+}
+
 /** The intraday price axis, and its twin on the left that reads in percent of the previous close. */
 export function axesAroundClose(input: MarketChartInput, range: Extent, close: number) {
   const price = {
@@ -120,13 +127,12 @@ export function axesAroundClose(input: MarketChartInput, range: Extent, close: n
     interval: (range.max - range.min) / 4,
     ...labelsBy(LabelWriters[input.market].MA, true),
   }
-  const percentText = (value: number) => `${Number((100 * (value / close - 1)).toFixed(2)).toFixed(2)}%`
   const percent = {
     ...price,
     id: 'percent',
     position: 'left',
     splitLine: { show: false },
-    ...labelsBy(percentText, true),
+    ...labelsBy(value => percentText(value, close), true),
   }
   return { price, percent }
 }

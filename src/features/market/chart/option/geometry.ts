@@ -1,8 +1,10 @@
 /** Where the panes lie and which bars fit. Lengths are in px. */
 import { KlineStyle } from '@/features/research/charts/kline/klineStyle'
 import { scaledFontSize } from '@/features/research/charts/theme/useFontScale'
+import { textEms } from '@/platform/pictures/textWidth'
 import type { MarketBar } from '@/services/api/records/market'
 import { clamp } from '@/utils/values'
+import { CHART_FONT } from '../chartInput'
 
 export interface ChartPaneBox {
   left: number
@@ -23,34 +25,28 @@ export interface BarWindow {
 }
 
 const TIME_AXIS_HEIGHT = 26
-const PERCENT_AXIS_WIDTH = 62
+export const MIN_PERCENT_AXIS_WIDTH = 62
 const MIN_PRICE_AXIS_WIDTH = 52
 const AXIS_LABEL_MARGIN = 8
 const RIGHT_PADDING = 16
 /** A time label at the largest font size, with some padding. */
 const TIME_LABEL_WIDTH = 96
-/** Widths in the chart's font. */
-const DIGIT_EMS = 0.556
-const SignEms: Record<string, number> = { '.': 0.278, ',': 0.278, '-': 0.333, 万: 1 }
 
 export function priceAxisWidth(bars: readonly MarketBar[], decimals: number): number {
   const extremes = [Math.max(0, ...bars.map(bar => bar.high)), Math.min(0, ...bars.map(bar => bar.low))]
   return Math.max(MIN_PRICE_AXIS_WIDTH, ...extremes.map(price => 7 * price.toFixed(decimals).length + 10))
 }
 
-const numeralEms = (text: string) => [...text].reduce((ems, sign) => ems + (SignEms[sign] ?? DIGIT_EMS), 0)
-
 /** The room that these labels need beside an axis. With less the canvas cuts off their last digits. */
 export function labelRoom(labels: readonly string[], fontScale: number): number {
   const fontSize = scaledFontSize(KlineStyle.fontSize, fontScale)
-  return Math.round(fontSize * Math.max(...labels.map(numeralEms))) + AXIS_LABEL_MARGIN
+  return Math.ceil(fontSize * Math.max(...labels.map(label => textEms(label, CHART_FONT)))) + AXIS_LABEL_MARGIN
 }
 
 /** The price pane, and `count` indicator panes below it. */
-export function layoutChartPanes(height: number, count: number, hasPercentAxis: boolean, right: number) {
+export function layoutChartPanes(height: number, count: number, { left, right }: Pick<ChartPaneBox, 'left' | 'right'>) {
   const subHeight = Math.min(KlineStyle.subPaneMaxHeight, (height * KlineStyle.subPaneFraction) / count)
   const mainHeight = height - TIME_AXIS_HEIGHT - count * (subHeight + 1)
-  const left = hasPercentAxis ? PERCENT_AXIS_WIDTH : 0
   const pane = (top: number, own: number): ChartPaneBox => ({ left, right, top, height: Math.max(1, own) })
   const subPanes = Array.from({ length: count }, (_, above) =>
     pane(mainHeight + 1 + above * (subHeight + 1), subHeight),

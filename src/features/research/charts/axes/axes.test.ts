@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { axisValueLabel, categoryAxisLabels, dateAxisLabelFormatter, fixedDecimals } from './axisLabels'
+import {
+  axisValueLabel,
+  categoryAxisLabels,
+  dateAxisLabelFormatter,
+  decimalsFor,
+  fixedDecimals,
+  tickText,
+} from './axisLabels'
 import { normalizeDateLabel } from './dateLabels'
 import { visibleAxisExtents, type ExtentSeries } from './extents'
 import { indexLabelInterval, sparseIndexLabelFormatter } from './indexLabels'
@@ -32,6 +39,14 @@ it('writes axis values', () => {
     '20240105',
   ])
   expect(categoryAxisLabels(100, 560).interval).toBe(19)
+})
+
+it('tells the ticks of a narrow axis apart', () => {
+  expect([0, 0.005, 0.01, 0.015, 100, 100.5].map(tick => tickText(tick, 2))).toEqual([
+    ...['0.00', '0.005', '0.01', '0.015'],
+    ...['100', '100.5'],
+  ])
+  expect([2.8, 0.3, 0.025, 0].map(step => decimalsFor(step))).toEqual([0, 1, 2, 0])
 })
 
 it.each([

@@ -1,7 +1,7 @@
 import { NO_VALUE } from '@/utils/text'
 import { clamp } from '@/utils/values'
 import { lastNumber, toNumberOrNull, valueText } from '../../results/format/looseValues'
-import { formatNumberText } from '../../results/format/numberText'
+import { formatNumberText, MAX_DECIMALS, withoutTrailingZeros } from '../../results/format/numberText'
 import { normalizeDateLabel } from './dateLabels'
 
 function valueAxisLabel(value: unknown): string {
@@ -17,6 +17,17 @@ export function fixedDecimals(value: unknown, digits: number): string {
   const number = lastNumber(value)
   if (number === null) return NO_VALUE
   return number.toFixed(digits === 2 && Math.abs(number) >= 100 ? 0 : digits).replace(/^-(?=[0.]+$)/, '')
+}
+
+/** How many decimals tell the labels of two ticks apart that are one step away from each other. */
+export function decimalsFor(step: number, fewest = 0): number {
+  return step > 0 ? clamp(Math.ceil(-Math.log10(step)), fewest, MAX_DECIMALS) : fewest
+}
+
+/** Ticks are round values, so one that needs more than the usual decimals gets them. */
+export function tickText(value: unknown, digits: number): string {
+  const [usual, exact] = [fixedDecimals(value, digits), withoutTrailingZeros(fixedDecimals(value, 8))]
+  return exact.length > usual.length ? exact : usual
 }
 
 /** How many dates fit under a chart of this width. */

@@ -32,16 +32,16 @@ it.each([
 })
 
 it.each([
-  ['return_chart', '0.12', '0.1234'],
-  ['simple_return_chart', '12.34%', '12.34%'],
-  ['ic_seq_chart', '0.1234', '0.1234'],
-])('%s shows 0.1234 as %s on the axis and %s in the tooltip', (key, onAxis, inTooltip) => {
+  ['return_chart', '0.10', '0.1234'],
+  ['simple_return_chart', '10%', '12.34%'],
+  ['ic_seq_chart', '0.1', '0.1234'],
+])('%s shows 0.1 as %s on the axis and 0.1234 as %s in the tooltip', (key, onAxis, inTooltip) => {
   const { yAxis, tooltip } = optionOf(key, ['<b>{x}', 'group_2'])
   const items = [
     { axisValue: Dates[0], value: 0.1234 },
     { seriesIndex: 1, value: NaN },
   ]
-  expect(yAxis[0].axisLabel.formatter(0.1234)).toBe(onAxis)
+  expect(yAxis[0].axisLabel.formatter(0.1)).toBe(onAxis)
   expect(tooltip.formatter.canvasFormatter(items)).toBe(
     `{heading|2024/01/02}\n{swatch0|●} {label|<b>｛x｝}  {value|${inTooltip}}\n{swatch1|●} {label|第 2 组}  {value|—}`,
   )

@@ -3,7 +3,7 @@ import type { ColorTheme } from '@/components/colors/themeTokens'
 import { factorChartLeaves } from '../../results/factor/factorChartPayload'
 import { lastNumber, valueText } from '../../results/format/looseValues'
 import { formatNumberText } from '../../results/format/numberText'
-import { axisValueLabel, dateAxisLabelFormatter, fixedDecimals } from '../axes/axisLabels'
+import { axisValueLabel, dateAxisLabelFormatter, fixedDecimals, tickText } from '../axes/axisLabels'
 import { allDatesValid, distinctDateCount, hasDuplicateDates } from '../axes/dateLabels'
 import { sliderStyle } from '../axes/zoomStyle'
 import { researchChartTheme } from '../theme/chartTheme'
@@ -22,8 +22,8 @@ const builtOptions = new WeakMap<FactorChartSource, Partial<Record<ColorTheme, F
 /** Cumulative returns stay fractions: 0.12 on the axis, 0.1234 in the tooltip. */
 const isNetValueChart = (key: string) => key === 'return_chart' || key === 'excess_chart'
 
-function valueFormatter(key: string, netValueDigits: number) {
-  if (isNetValueChart(key)) return (value: unknown) => fixedDecimals(value, netValueDigits)
+function valueFormatter(key: string, netValueText: (value: unknown) => string) {
+  if (isNetValueChart(key)) return netValueText
   return (value: unknown) => formatNumberText(lastNumber(value), { percent: key === 'simple_return_chart' })
 }
 
@@ -39,7 +39,7 @@ function buildFactorChartOption(source: FactorChartSource, theme: ColorTheme) {
   const hasLongLabels = dates.some(label => axisValueLabel(label).length > LONG_LABEL_LENGTH)
   // The right margin holds half of the last label, also at the largest font size.
   const margins = hasLongLabels ? { left: 28, right: 56 } : { left: 20, right: 38 }
-  const axisFormatters = [valueFormatter(key, 2)]
+  const axisFormatters = [valueFormatter(key, value => tickText(value, 2))]
   if (factorChartKind(key) === 'ic-sequence') axisFormatters.push(value => formatNumberText(value))
 
   return {
@@ -51,7 +51,11 @@ function buildFactorChartOption(source: FactorChartSource, theme: ColorTheme) {
       trigger: 'axis',
       confine: true,
       ...base.tooltip,
-      formatter: factorTooltip(source, series, valueFormatter(key, 4)),
+      formatter: factorTooltip(
+        source,
+        series,
+        valueFormatter(key, value => fixedDecimals(value, 4)),
+      ),
     },
     dataZoom: [
       { id: 'mirt-factor-inside', type: 'inside', filterMode: 'none', ...zoom },

@@ -1,5 +1,6 @@
 import type { Pen } from '@/platform/pictures/pen'
 import { clamp } from '@/utils/values'
+import { decimalsFor } from '../../charts/axes/axisLabels'
 import type { TradedSide } from '../../charts/equity/tradeDays'
 import { withoutTrailingZeros } from '../../results/format/numberText'
 import { DATE_ONLY, withDateDashes } from '../../results/format/researchTime'
@@ -53,14 +54,16 @@ function dateText(date: string, kind: SharePosterModel['kind']): string {
 function drawGrid(pen: Pen, model: SharePosterModel, range: NumberRange, palette: SharePosterPalette): void {
   const rule = (from: Point, to: Point, color: string) => strokePath(pen, [from, to], color)
   const label = { color: palette.muted, baseline: 'middle' } as const
+  const step = (range.max - range.min) / GRID_STEPS
+  const returnStep = model.initialValue ? (100 * step) / Math.abs(model.initialValue) : 0
   for (let row = 0; row <= GRID_STEPS; row++) {
     const value = range.max - (row / GRID_STEPS) * (range.max - range.min)
     const y = Plot.top + (row / GRID_STEPS) * (Plot.bottom - Plot.top)
     rule([Plot.left, y], [Plot.right, y], palette.grid)
-    const valueText = axisText(value, 2, model.chartUnit)
+    const valueText = axisText(value, decimalsFor(step, 2), model.chartUnit)
     drawCanvasText(pen, valueText, Plot.left - 10, y, { ...label, size: 11, align: 'right', maxWidth: 68 })
     if (!model.initialValue) continue
-    const returnText = axisText(100 * (value / model.initialValue - 1), 0, '%')
+    const returnText = axisText(100 * (value / model.initialValue - 1), decimalsFor(returnStep), '%')
     drawCanvasText(pen, returnText, Plot.right + 10, y, { ...label, size: 10, maxWidth: 52 })
   }
   rule([Plot.left, Plot.top], [Plot.left, Plot.bottom], palette.border)

@@ -70,6 +70,14 @@ describe('the drawing', () => {
     expect(draw(strategyModel({ chart: 'broken' })).texts.join()).not.toMatch(/NaN|undefined/)
   })
 
+  it('tells small returns apart', () => {
+    const series = [{ label: '', color: 'red', values: [100, 101.2] }]
+    const besidePlot = draw({ series, markers: [] })
+      .callsOf('fillText')
+      .filter(([, x]) => x === 742)
+    expect(new Set(besidePlot.map(([text]) => text)).size).toBe(5)
+  })
+
   it('cuts a long title to two lines and moves the context down', () => {
     const lines = draw({ title: '长'.repeat(80), context: '说明' }).callsOf('fillText')
     expect(lines.slice(4, 7)).toEqual([

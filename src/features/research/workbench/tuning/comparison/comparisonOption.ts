@@ -1,6 +1,6 @@
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { fixedDecimals } from '../../../charts/axes/axisLabels'
+import { tickText } from '../../../charts/axes/axisLabels'
 import { indexLabelInterval, sparseIndexLabelFormatter } from '../../../charts/axes/indexLabels'
 import { sliderStyle } from '../../../charts/axes/zoomStyle'
 import type { ZoomWindow } from '../../../charts/axes/zoomWindow'
@@ -85,7 +85,7 @@ export function comparisonOption(kind: ResearchAssetKind, comparison: Comparison
   const dates = isFactor ? factorDateAxis(labels, [0, 100]) : strategyDateAxis(labelTexts)
   const endLabels = { showMinLabel: true, showMaxLabel: true, alignMinLabel: 'left', alignMaxLabel: 'right' }
   const valueText = (value: number) =>
-    isFactor ? fixedDecimals(value, 2) : formatCandidateMetric(kind, 'total_return', value)
+    isFactor ? tickText(value, 2) : formatCandidateMetric(kind, 'total_return', value)
   const zoom = { filterMode: 'none', minValueSpan: 1 }
 
   const option = {
