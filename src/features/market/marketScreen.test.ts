@@ -154,6 +154,20 @@ it('lets each area fail and recover alone, and drops the answer for an earlier i
   expect([quotes.contextError, chart.error, quotes.record.limit_up! > 500]).toEqual(['', '', true])
 })
 
+it('keeps the minutes of an earlier instrument out of the line of the next', async () => {
+  const { list, chart, loaded } = await openScreen()
+  await loaded()
+  const late = gateway.faults.hold('GET market/intraday')
+  void chart.loadChartBars(true)
+  await late.arrived
+  list.selectInstrument(list.instruments[6])
+  await loaded()
+  const { bars } = chart
+  late.release()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(chart.bars).toEqual(bars)
+})
+
 it('stays live through a poll, goes on by polls without the broker, and is silent once left', async () => {
   const { quotes, view, chart, props, loaded, subscribed } = await openScreen()
   await loaded()

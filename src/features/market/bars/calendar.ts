@@ -58,6 +58,14 @@ function tradingSessions(market: Market, tradingHours = ''): TradingSession[] {
   })
 }
 
+/** Prices are also told before the opening and at lunch. They belong to no minute of the day's line. */
+export function isInSession(time: number, market: Market, tradingHours?: string): boolean {
+  const minute = minuteOfDay(time)
+  return tradingSessions(market, tradingHours).some(({ start, end }) =>
+    start <= end ? start <= minute && minute <= end : minute >= start || minute <= end,
+  )
+}
+
 /** The end of the minute; a trade just after a session's end still belongs to its last bar. */
 export function minuteBarTime(time: number, market: Market, tradingHours?: string): number {
   const start = Math.floor(time / MINUTE_MS) * MINUTE_MS

@@ -1,6 +1,6 @@
 import type { Market, MarketBar, MarketInstrument } from '@/services/api/records/market'
 import type { MarketQuote } from '../quotes/types'
-import { barTradingDate, dayOfDate, MINUTE_MS, minuteBarTime, minuteOfDay, tradingDayOf } from './calendar'
+import { barTradingDate, dayOfDate, isInSession, MINUTE_MS, minuteBarTime, minuteOfDay, tradingDayOf } from './calendar'
 
 type Traded = Pick<MarketBar, 'volume' | 'turnover'>
 
@@ -55,6 +55,7 @@ export function applyTickToMinuteBars(
   const date = barTradingDate(quote, market)
   const day = dayOfDate(date)
   const kept = bars.filter(bar => tradingDayOf(bar.timestamp, market) === day)
+  if (!isInSession(quote.timestamp, market, instrument.trading_hours)) return kept
   const timestamp = minuteBarTime(quote.timestamp, market, instrument.trading_hours)
   const last = lastBarOf(kept)
   if (last && last.timestamp > timestamp) return kept

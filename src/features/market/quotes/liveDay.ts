@@ -1,7 +1,7 @@
 /** One instrument's trading day, as the socket's quotes and the polled minute bars tell it together. */
 import type { Market, MarketBar, MarketInstrument, MarketIntraday } from '@/services/api/records/market'
 import { barTradingDate, minuteBarTime } from '../bars/calendar'
-import { applyTickToMinuteBars, lastBarOf, mergeBarsByTimestamp } from '../bars/minuteBars'
+import { applyTickToMinuteBars, lastBarOf, mergeBarsByTimestamp, sumOfKnown } from '../bars/minuteBars'
 import { hasBookLevels } from './book'
 import type { MarketQuote } from './types'
 
@@ -27,6 +27,15 @@ const NO_MINUTES = { minuteBars: [], extremes: {} }
 
 export const EMPTY_DAY: LiveDay = { intraday: null, liveQuote: null, bookQuote: null, ...NO_MINUTES }
 
+/** The running minute is named by its end, which lies after any quote: there the volumes tell which of both is newer. */
+function hasNewerTrades(quote: MarketQuote, bars: readonly MarketBar[], { market, instrument }: Selection): boolean {
+  const last = lastBarOf(bars)
+  if (!last || quote.timestamp >= last.timestamp) return true
+  if (minuteBarTime(quote.timestamp, market, instrument.trading_hours) !== last.timestamp) return false
+  const volume = sumOfKnown(bars.map(bar => bar.volume))
+  return volume !== null && quote.cumulativeVolume !== null && quote.cumulativeVolume > volume
+}
+
 export function applyIntraday(day: LiveDay, reply: MarketIntraday, { market, instrument }: Selection): LiveDay {
   const [heldDate, date] = [day.intraday?.trading_date, reply.trading_date]
   if (heldDate && date && date < heldDate) return day
@@ -43,7 +52,7 @@ export function applyIntraday(day: LiveDay, reply: MarketIntraday, { market, ins
   })
   const isQuoteAhead =
     quote !== null &&
-    quote.timestamp >= (lastBarOf(merged)?.timestamp ?? 0) &&
+    hasNewerTrades(quote, merged, { market, instrument }) &&
     barTradingDate(quote, market) >= (date ?? '')
   return {
     ...day,

@@ -65,6 +65,21 @@ describe('the live day', () => {
     expect(applyIntraday(day, reply, of).minuteBars).toMatchObject([{ high: 10.5, close: 10 }])
   })
 
+  it.each([
+    ['computed before the last tick keeps the price of the tick', 120, 10.5],
+    ['with more trades brings its own price', 180, 10.45],
+  ])('a reply %s', (_, volume, close) => {
+    const day = fold(opened, aQuote('09:30:40', 10.5, { volume: 150 }))
+    const later = { ...reply, bars: [aBar('09:31', 10.45, { volume })] }
+    expect(applyIntraday(day, later, of).minuteBars).toMatchObject([{ close, volume: Math.max(volume, 150) }])
+  })
+
+  it.each(['09:25', '11:45', '15:10'])('a price told at %s, outside the sessions, makes no minute', time => {
+    const day = fold(EMPTY_DAY, aQuote(time, 11, { volume: 5 }))
+    expect([day.liveQuote?.price, day.minuteBars]).toEqual([11, []])
+    expect(applyIntraday(day, reply, of).minuteBars).toEqual(reply.bars)
+  })
+
   it('orders price and book apart, and drops a quote from the future', () => {
     const day = fold(opened, aQuote('09:30:50', 10.2), aQuote('09:30:45', 9, { bid1: 9 }), aQuote('05-15 10:00:06', 11))
     expect([day.liveQuote?.price, day.bookQuote?.bids[0].price]).toEqual([10.2, 9])
