@@ -27,6 +27,10 @@ interface NativeApp extends OpenApp {
   /** The storage as it is kept; pass it as `storage` to start the app a second time. */
   storage(): Promise<Record<string, string>>
   pressBack(): Promise<void>
+  /** Opens the soft keyboard at this height, as a tap into a field does on a device; 0 closes it. */
+  setKeyboard(height: number): Promise<void>
+  /** Rotates the device, or gives the app another part of its screen. */
+  resize(size: { width: number; height: number }): Promise<void>
   hide(): Promise<void>
   show(): Promise<void>
   setColorScheme(scheme: 'light' | 'dark'): Promise<void>
@@ -76,6 +80,8 @@ export async function openNative(options: NativeOptions = {}): Promise<NativeApp
     calls: () => page.evaluate(() => window.shell.calls),
     storage: () => page.evaluate(() => Object.fromEntries(window.shell.storage)),
     pressBack: () => page.evaluate(() => window.shell.pressBack()),
+    setKeyboard: height => page.evaluate(given => window.shell.setKeyboard(given), height),
+    resize: size => page.setViewportSize(size),
     hide: () => page.evaluate(() => window.shell.hide()),
     show: () => page.evaluate(() => window.shell.show()),
     setColorScheme: scheme => page.evaluate(next => window.shell.setColorScheme(next), scheme),

@@ -5,35 +5,26 @@ import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 
 type Callback = (...args: unknown[]) => void
-type ShellWindow = { plus: { io: object; runtime: object; downloader: object }; viewed: string[][] }
+type Io = { convertLocalFileSystemURL(path: string): string }
+type ShellWindow = { plus: { io: Io; runtime: object }; viewed: string[][] }
 
-/** Gives the shell a downloader, a disk and a viewer that notes each file's name and text. Runs in the shell. */
+/** Gives the shell a disk and a viewer that notes each file's name and text. Runs in the shell. */
 function offerViewer() {
   const shell = window as unknown as ShellWindow
+  const { io, runtime } = shell.plus
   const disk = new Map<string, string>()
   const nameOf = (path: string) => path.split('/').pop()!
   shell.viewed = []
-  shell.plus.downloader = {
-    createDownload(url: string, _options: object, done: Callback) {
-      const headers = new Headers()
-      async function start() {
-        const reply = await fetch(url, { headers })
-        disk.set('download', await reply.text())
-        done({ filename: '_doc/download' }, reply.status)
-      }
-      return { start, setRequestHeader: headers.set.bind(headers), addEventListener() {} }
-    },
-  }
-  const entry: object = {
-    getParent: (done: Callback) => done(entry),
-    getDirectory: (_name: string, _flags: object, done: Callback) => done(entry),
-    copyTo(_folder: object, name: string, done: Callback) {
-      disk.set(name, disk.get('download')!)
+  const folder: object = { getDirectory: (_name: string, _flags: object, done: Callback) => done(folder) }
+  const entryOf = (path: string) => ({
+    getParent: (done: Callback) => done(folder),
+    async copyTo(_folder: object, name: string, done: Callback) {
+      disk.set(name, await (await fetch(io.convertLocalFileSystemURL(path))).text())
       done({ toLocalURL: () => `_doc/export/${name}` })
     },
-  }
-  Object.assign(shell.plus.io, { resolveLocalFileSystemURL: (_path: string, done: Callback) => done(entry) })
-  Object.assign(shell.plus.runtime, {
+  })
+  Object.assign(io, { resolveLocalFileSystemURL: (path: string, done: Callback) => done(entryOf(path)) })
+  Object.assign(runtime, {
     openDocument: (path: string, _options: unknown, done: Callback) =>
       done(void shell.viewed.push([nameOf(path), disk.get(nameOf(path))!])),
   })

@@ -1,9 +1,10 @@
 // The globals of the native shell. The framework reads them while it loads, so this module comes before it.
 import manifest from '../../../src/manifest.json'
+import { downloadedAddress, downloader } from './downloads'
 import { createEvents } from './events'
 import { httpModule, socketModule } from './network'
 import type { Shell } from './types'
-import { createWebView, LAUNCH_VIEW_ID, SAFE_AREA_INSETS, topView, views } from './webViews'
+import { createWebView, LAUNCH_VIEW_ID, SAFE_AREA_INSETS, showKeyboard, topView, views } from './webViews'
 
 const settings = window.shellSettings
 const os = { name: settings.os === 'ios' ? 'iOS' : 'Android', version: '15', language: 'zh-CN' }
@@ -15,7 +16,7 @@ let colorScheme = settings.colorScheme
 const ignore = () => {}
 const unchanged = (path: string) => path
 const io = {
-  convertLocalFileSystemURL: (path: string) => path.replace(/^_www/, '/native-shell/app'),
+  convertLocalFileSystemURL: (path: string) => downloadedAddress(path) ?? path.replace(/^_www/, '/native-shell/app'),
   convertAbsoluteFileSystem: unchanged,
   resolveLocalFileSystemURL: (_url: string, _found: unknown, missing?: (error: object) => void) => missing?.({}),
 }
@@ -50,11 +51,17 @@ const weex = {
   requireModule: (name: string) => modules[name] ?? {},
 }
 
+function setKeyboard(height: number) {
+  appEvents.fire('KeyboardHeightChange', { height })
+  showKeyboard(height, settings.os)
+}
+
 const plus = {
   os,
   io,
+  downloader,
   globalEvent: appEvents,
-  key: { ...keyEvents, hideSoftKeybord: ignore },
+  key: { ...keyEvents, hideSoftKeybord: () => setKeyboard(0) },
   screen: { scale: 2, getCurrentSize: () => ({ resolutionWidth: innerWidth, resolutionHeight: innerHeight }) },
   runtime: {
     version: manifest.versionName,
@@ -70,6 +77,7 @@ const plus = {
     isImmersedStatusbar: () => true,
     getSafeAreaInsets: () => SAFE_AREA_INSETS,
     getUIStyle: () => colorScheme,
+    getOrientation: () => (innerWidth > innerHeight ? 90 : 0),
     closeSplashscreen: ignore,
   },
   nativeUI: {
@@ -117,6 +125,7 @@ const shell: Shell = {
   pressBack: () => keyEvents.fire('backbutton'),
   hide: () => appEvents.fire('pause'),
   show: () => appEvents.fire('resume'),
+  setKeyboard,
   setColorScheme(scheme) {
     colorScheme = scheme
     engineEvents.fire('uistylechange', { uistyle: scheme })

@@ -15,6 +15,7 @@ export interface Shell {
   pressBack(): void
   hide(): void
   show(): void
+  setKeyboard(height: number): void
   setColorScheme(scheme: 'light' | 'dark'): void
 }
 

@@ -9,7 +9,7 @@ export const views = new Map<string, ReturnType<typeof createWebView>>()
 let topLayer = 0
 
 /** Each native web view is an iframe that runs the framework's real view layer. */
-export function createWebView(id: string, style: object = {}) {
+export function createWebView(id: string, style: { softinputMode?: string } = {}) {
   const events = createEvents()
   const frame = document.createElement('iframe')
   frame.dataset.id = id
@@ -18,6 +18,7 @@ export function createWebView(id: string, style: object = {}) {
   frame.style.visibility = id === LAUNCH_VIEW_ID ? 'visible' : 'hidden'
   document.body.append(frame)
   const inside = () => frame.contentWindow as ViewWindow | null
+  whenResized(frame, size => events.fire('resize', size))
 
   const view = {
     ...events,
@@ -62,6 +63,28 @@ export function createWebView(id: string, style: object = {}) {
   }
   views.set(id, view)
   return view
+}
+
+function whenResized(element: HTMLElement, report: (size: { width: number; height: number }) => void) {
+  let isFirst = true // an observer reports the present size too
+  const observer = new ResizeObserver(() => {
+    if (!isFirst) report({ width: element.clientWidth, height: element.clientHeight })
+    isFirst = false
+  })
+  observer.observe(element)
+}
+
+const keyboard = document.createElement('div')
+keyboard.style.cssText = `position:absolute;inset:auto 0 0;z-index:${2 ** 31 - 1};background:#c8ccd4`
+
+/** Android makes a page with "adjustResize" shorter. On iOS the keyboard lies over the page, which keeps its height. */
+export function showKeyboard(height: number, os: 'android' | 'ios') {
+  const { frame, getStyle } = [...views.values()].find(view => view.frame === topView())!
+  const isResized = os === 'android' && getStyle().softinputMode === 'adjustResize'
+  frame.style.height = isResized ? `calc(100% - ${height}px)` : '100%'
+  keyboard.style.height = `${height}px`
+  document.body.append(keyboard)
+  frame.contentDocument?.dispatchEvent(Object.assign(new Event('keyboardchange'), { height }))
 }
 
 export function topView() {
