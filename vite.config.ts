@@ -1,7 +1,7 @@
 import uniModule from '@dcloudio/vite-plugin-uni'
 import { defineConfig } from 'vite'
 import {
-  chartPlatformDetection,
+  chartsOnBufferedCanvas,
   noVendorCalls,
   webPagesWithoutQueryProps,
   webRemovedEventTargets,
@@ -19,7 +19,7 @@ export default defineConfig({
     uni(),
     noVendorCalls(),
     webPagesWithoutQueryProps(),
-    chartPlatformDetection(),
+    chartsOnBufferedCanvas(),
     webRemovedEventTargets(),
     weixinVirtualHosts(),
     weixinPackages(),

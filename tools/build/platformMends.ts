@@ -72,22 +72,37 @@ export function webRemovedEventTargets(): Plugin {
 }
 
 /**
- * The charting library takes a global `wx` for the mini-program, and goes wrong on both other platforms without any
- * error. The native app has the same buffered canvas but calls it `uni`: its charts would stay blank. On the web the
- * framework supplies a `wx` of its own: every touch would land in the chart's top left corner.
+ * The charting library draws on a buffered canvas where it finds a global `wx`, meant for the mini-program, and goes
+ * wrong on both other platforms without any error. The native app has that canvas but calls it `uni`: its charts would
+ * stay blank. On the web the framework supplies a `wx` of its own: every touch would land in the chart's top left corner.
+ *
+ * Committing the buffer clears the canvas first. The library also does it when it had nothing to paint, and a chart
+ * went blank when its zoom handle was let go.
  */
-export function chartPlatformDetection(): Plugin {
-  const detection = "typeof wx === 'object' && typeof wx.getSystemInfoSync === 'function'"
+export function chartsOnBufferedCanvas(): Plugin {
+  const mends = [
+    {
+      file: 'zrender/lib/core/env.js',
+      faulty: "typeof wx === 'object' && typeof wx.getSystemInfoSync === 'function'",
+      mended: () => String(process.env.UNI_PLATFORM !== 'h5'),
+    },
+    {
+      file: 'zrender/lib/canvas/Painter.js',
+      faulty: 'if (env.wxa)',
+      mended: () => 'if (env.wxa && layerList.length > 0)',
+    },
+  ]
 
   return {
-    name: 'chart-platform-detection',
+    name: 'charts-on-buffered-canvas',
     enforce: 'pre',
     // The development server would bundle the library ahead, past every plugin.
     config: () => ({ optimizeDeps: { exclude: ['echarts', 'zrender'] } }),
     transform(source, id) {
-      if (!id.includes('zrender/lib/core/env.js')) return
-      if (!source.includes(detection)) this.error('The charting library no longer detects its platform as expected.')
-      return { code: source.replace(detection, String(process.env.UNI_PLATFORM !== 'h5')), map: null }
+      const mend = mends.find(({ file }) => id.includes(file))
+      if (!mend) return
+      if (!source.includes(mend.faulty)) this.error('The charting library no longer draws as expected.')
+      return { code: source.replace(mend.faulty, mend.mended()), map: null }
     },
   }
 }
