@@ -104,6 +104,11 @@ export default ts.config(
           selector: 'VAttribute[directive=true][key.name.name=/^(on|bind)$/][key.argument=null]',
           message: 'The mini-program needs attributes and events by name.',
         },
+        {
+          selector:
+            "VStartTag:has(VDirectiveKey[name.name='show']) VAttribute[key.argument.name='style'] > VExpressionContainer > :not(ObjectExpression)",
+          message: 'Write it as { property: value }: a text or an empty style undoes v-show in the native app.',
+        },
       ],
     },
   },

@@ -6,7 +6,7 @@ import { expect, it } from 'vitest'
 
 const FIRST_GROUP_BLUE = [0x5b, 0xa9, 0xf6]
 
-it('opens a factor from the library, renames it, runs it and draws the result', async () => {
+it('opens a factor from the library, renames it, runs it and shows one pane at a time', async () => {
   const { id, title } = SampleFactors.etf
   const app = await openNative({ signedIn: true })
   const view = await app.waitForRoute(MAIN_ROUTE)
@@ -22,4 +22,8 @@ it('opens a factor from the library, renames it, runs it and draws the result', 
   await press('运行分析')
   const chart = view.locator('.chart-card', { hasText: '分组累计收益' })
   await expect.poll(() => countPixels(chart, FIRST_GROUP_BLUE)).toBeGreaterThan(100)
+
+  await view.getByRole('tab', { name: '调优历史' }).click()
+  const results = view.locator('.frame__half--right')
+  await expect.poll(async () => (await results.boundingBox())?.width).toBe(390)
 })
