@@ -1,5 +1,6 @@
 import uniModule from '@dcloudio/vite-plugin-uni'
 import { defineConfig } from 'vite'
+import { libraryNotices } from './tools/build/libraryNotices'
 import {
   chartsOnBufferedCanvas,
   noVendorCalls,
@@ -18,6 +19,7 @@ export default defineConfig({
     webTwins(),
     uni(),
     noVendorCalls(),
+    libraryNotices(),
     webPagesWithoutQueryProps(),
     chartsOnBufferedCanvas(),
     webRemovedEventTargets(),

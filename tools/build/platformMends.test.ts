@@ -1,3 +1,4 @@
+import { createServer as createHttpServer } from 'node:http'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createServer } from 'vite'
 import { createRecordingCanvas } from '@test/harness/weixinHost/canvas'
@@ -8,7 +9,8 @@ it('keeps the picture of a buffered canvas while there is nothing to paint', asy
   const server = await createServer({
     configFile: false,
     plugins: [chartsOnBufferedCanvas()],
-    server: { middlewareMode: true },
+    // By default its socket takes a fixed port, which another test run may hold.
+    server: { middlewareMode: true, hmr: { server: createHttpServer() } },
     ssr: { noExternal: ['zrender'] },
   })
   onTestFinished(() => server.close())
