@@ -7,7 +7,9 @@ afterEach(() => void vi.unstubAllEnvs())
 function shippedBy(platform: string, ...modules: string[]) {
   vi.stubEnv('UNI_PLATFORM', platform)
   const emitFile = vi.fn()
-  const { generateBundle } = libraryNotices() as unknown as { generateBundle: { handler(options: object, bundle: object): void } }
+  const { generateBundle } = libraryNotices() as unknown as {
+    generateBundle: { handler(options: object, bundle: object): void }
+  }
   const files = modules.map(module => [`\0${inProject('node_modules', module)}?commonjs`, {}])
   generateBundle.handler.call({ emitFile }, {}, { 'app.js': { type: 'chunk', modules: Object.fromEntries(files) } })
   return emitFile.mock.calls[0][0] as { fileName: string; source: string }

@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { JsonTestResults } from 'vitest/reporters'
 import { scripts } from '../project'
 import { runNode, type RunResult } from '../runNode'
+import { createTicker } from './ticker'
 
 export interface Outcome extends RunResult {
   /** The tests of a step. A step without any counts as one. */
@@ -21,10 +22,13 @@ export interface Step {
 export function createReport() {
   const totals = { passed: 0, failed: 0 }
   const failures: string[] = []
+  const ticker = createTicker()
 
   async function runStep(step: Step) {
     const startedAt = Date.now()
+    ticker.begin(step.name)
     const { ok, output, tests } = await step.run().catch((error): Outcome => ({ ok: false, output: String(error) }))
+    ticker.end(step.name)
     const seconds = `${Math.round((Date.now() - startedAt) / 1000)} s`
     const counts = tests ? `  ${tests.passed} of ${tests.passed + tests.failed} tests` : ''
     console.log(`${ok ? 'ok    ' : 'FAILED'}  ${step.name.padEnd(34)}${seconds.padStart(6)}${counts}`)
