@@ -38,11 +38,16 @@ export function tabOfOutput(output: Output, { runId, sessionId, existing }: Surr
 }
 
 function contentFields({ tabKind, content, etag }: Output, existing?: WorkspaceTab): Partial<WorkspaceTab> {
-  if (content !== undefined) return { draft: content, dirty: false, etag }
+  const text = content === undefined ? {} : { draft: content, dirty: false }
+  if (tabKind !== 'file') return { ...text, etag }
 
-  // Old text under the new version tag would be saved over the agent's work without a conflict.
-  const holdsOlderText = tabKind === 'file' && existing?.draft !== undefined && etag && etag !== existing.etag
-  return holdsOlderText ? { needsValidation: true } : { etag }
+  const isNothingNew = etag ? etag === existing?.etag : content === undefined
+  if (isNothingNew) return {}
+
+  // Events are replayed and lists grow old: a text that the tab already has a version of may be newer. And a text
+  // under a version tag that it didn't come with would be saved over later work without a conflict.
+  const isFirst = !existing?.etag && (content !== undefined || existing?.draft === undefined)
+  return isFirst ? { ...text, etag, needsValidation: !etag || undefined } : { needsValidation: true }
 }
 
 /** Asks a research tab for one run or tuning, and withdraws whatever it was asked for before. */

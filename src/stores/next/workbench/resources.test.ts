@@ -68,11 +68,15 @@ describe("a run's outputs", () => {
     expect(inView(next)).toBe('closed')
   })
 
-  it('never pair the old text of a file with its new version', async () => {
+  it.each([
+    ['a new version without its text', { etag: 'e2' }],
+    ['an older text without its version', { content: 'older' }],
+    ['an older version', { content: 'older', etag: 'e0' }],
+  ])('never put the text of a file under a wrong version, nor an old one over it: %s', async (_, announced) => {
     const { next, announce } = await duringRun()
-    announce({ resource: aFile('a.py'), content: 'first', etag: 'e1' })
-    announce({ resource: aFile('a.py'), etag: 'e2' })
-    expect(next.activeTab).toMatchObject({ draft: 'first', etag: 'e1', needsValidation: true })
+    announce({ resource: aFile('a.py'), content: 'known', etag: 'e1' })
+    announce({ resource: aFile('a.py'), ...announced })
+    expect(next.activeTab).toMatchObject({ draft: 'known', etag: 'e1', needsValidation: true })
   })
 
   it("turn a draft's tab, edits included, into that of the saved factor", async () => {

@@ -108,10 +108,9 @@ it.each(seeds)('loses no line without the user’s say (seed %i)', { timeout: 12
       return app.autosave.reload(ID)
     },
     announce() {
-      const version = random.pick(versions)
-      app.next.openTab(
-        aFileTab(PATH, { ...version, dirty: false, etag: random.chance(0.7) ? version.etag : undefined }),
-      )
+      const { draft: content, etag } = random.pick(versions)
+      const resource = { kind: 'file', id: PATH, content, etag: random.chance(0.7) ? etag : undefined }
+      app.next.captureResources({ channel: 'run:r1', data: { resource } })
     },
     hideOrShow: () => (random.chance(0.3) ? app.autosave.pause() : app.autosave.resume()),
     loseReply: () => faults.loseReply(random.pick(ROUTES)),
