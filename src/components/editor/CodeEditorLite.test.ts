@@ -70,12 +70,28 @@ it('hands nothing new to the blocks that a keystroke leaves alone', async () => 
   expect(Object.keys(after).filter(name => !name.startsWith('on') && after[name] !== before[name])).toEqual([])
 })
 
-it('reports no change for opening a CRLF file, and gives an edit its line ends back', async () => {
-  const { editor, type, shown } = showEditor({ modelValue: 'a\r\nb' })
-  await type('a\nb')
-  expect(editor.emitted('update:modelValue')).toBeUndefined()
-  await type('a\nb\nc')
-  expect([editor.props('modelValue'), shown()]).toEqual(['a\r\nb\r\nc', 'a\nb\nc'])
+describe('a file with CRLF, a quoted line feed and a byte order mark', () => {
+  const file = '\uFEFFa,b\r\n"x\ny",50%\r100%\n'
+  const asShown = 'a,b\n"x\ny",50%\n100%\n'
+
+  it.each([
+    ['nothing', asShown, file],
+    ['typing at its very start', `c${asShown}`, file.replace('a', 'ca')],
+    ['a new line', `${asShown}1,2\n`, `${file}1,2\r\n`],
+    ['replacing in several lines', asShown.replace(/a|0/g, '9'), file.replace(/a|0/g, '9')],
+    ['deleting a line', asShown.replace('a,b\n', ''), file.replace('a,b\r\n', '')],
+    ['deleting all between two line ends', asShown.replace('100%', ''), file.replace('100%\n', '\r\n')],
+  ])('keeps the bytes that the user leaves alone: %s', async (_, typed, saved) => {
+    const { editor, type, shown } = showEditor({ modelValue: file })
+    await type(typed)
+    expect([editor.props('modelValue'), shown()]).toEqual([saved, typed])
+  })
+
+  it('gets them back with an undo', async () => {
+    const { type, travel } = showEditor({ modelValue: file, searchable: true })
+    await type('')
+    expect(await travel('undo')).toBe(file)
+  })
 })
 
 it('tells whether copying worked', async () => {

@@ -2,11 +2,11 @@ import { computed, ref, shallowRef } from 'vue'
 import type { CodeEditorProps } from './editorProps'
 import { lastLineOf, placeBlocks, splitIntoBlocks, type Block } from './text/blocks'
 import { EMPTY_HISTORY, recordEdit, stepThrough } from './text/history'
-import { withLineEndsOf, withLineFeeds } from './text/lineEnds'
+import { asShown, withEdits } from './text/shownText'
 
 /** The text on screen, the user's changes to it, and their history. */
 export function useEditorText(props: CodeEditorProps, report: (text: string) => void) {
-  const text = ref(props.streaming ? '' : withLineFeeds(props.modelValue))
+  const text = ref(props.streaming ? '' : asShown(props.modelValue))
   const history = shallowRef(EMPTY_HISTORY)
   let lastReported: string | null = null
   let lastBlocks: Block[] = []
@@ -17,21 +17,25 @@ export function useEditorText(props: CodeEditorProps, report: (text: string) => 
   const canUndo = computed(() => history.value.undo.length > 0)
   const canRedo = computed(() => history.value.redo.length > 0)
 
-  function write(newText: string): void {
-    text.value = newText
-    lastReported = withLineEndsOf(props.modelValue, newText)
-    report(lastReported)
+  /** What the parent holds, or will hold once it has taken the last edit. */
+  const currentValue = () => lastReported ?? props.modelValue
+
+  function write(value: string, shown: string): void {
+    text.value = shown
+    lastReported = value
+    report(value)
   }
 
   function edit(newText: string, isOwnStep: boolean): void {
     if (newText === text.value) return
-    if (props.searchable) history.value = recordEdit(history.value, text.value, Date.now(), isOwnStep)
-    write(newText)
+    const value = currentValue()
+    if (props.searchable) history.value = recordEdit(history.value, value, Date.now(), isOwnStep)
+    write(withEdits(value, newText), newText)
   }
 
   /** Also taken while disabled: a phone tells of the last keystrokes late, and they must not be lost. */
   function takeTyped(typed: string): void {
-    if (!props.readonly) edit(withLineFeeds(typed), false)
+    if (!props.readonly) edit(asShown(typed), false)
   }
 
   function replaceText(newText: string): void {
@@ -39,10 +43,10 @@ export function useEditorText(props: CodeEditorProps, report: (text: string) => 
   }
 
   function travel(direction: 'undo' | 'redo'): void {
-    const step = isEditable.value && stepThrough(history.value, direction, text.value)
+    const step = isEditable.value && stepThrough(history.value, direction, currentValue())
     if (!step) return
     history.value = step.history
-    write(step.text)
+    write(step.text, asShown(step.text))
   }
 
   function isEcho(value: string): boolean {

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
 import type { CodeEditorProps } from './editorProps'
-import { withLineFeeds } from './text/lineEnds'
+import { asShown } from './text/shownText'
 import type { EditorText } from './useEditorText'
 
 const PACES = { live: { characters: 2, periodMs: 90 }, replay: { characters: 12, periodMs: 60 } }
@@ -28,7 +28,7 @@ function repeat(step: () => void, periodMs: () => number | false): void {
 /** Puts the parent's text on screen: at once, or step by step while it streams in. */
 export function useIncomingText(props: CodeEditorProps, { text, isEcho, load }: EditorText, view: View): void {
   const isVisible = usePageVisible()
-  const target = ref(withLineFeeds(props.modelValue))
+  const target = ref(asShown(props.modelValue))
   let lastFollowMs = 0
 
   const pace = computed(() => (props.replay ? PACES.replay : PACES.live))
@@ -55,7 +55,7 @@ export function useIncomingText(props: CodeEditorProps, { text, isEcho, load }: 
   function takeValue(value: string): void {
     if (isEcho(value)) target.value = text.value
     else if (!props.streaming || value !== '' || text.value === '') {
-      target.value = withLineFeeds(value)
+      target.value = asShown(value)
       if (!props.streaming) showTarget()
       else if (isStreaming.value) revealStep()
     }

@@ -25,14 +25,14 @@ export function recordEdit(history: History, previousText: string, nowMs: number
   return { undo, redo: [], lastEditMs: nowMs }
 }
 
-/** One step back or forth from the text that is shown; null when there is none. */
-export function stepThrough(history: History, direction: 'undo' | 'redo', shownText: string) {
+/** One step back or forth from the current text; null when there is none. */
+export function stepThrough(history: History, direction: 'undo' | 'redo', currentText: string) {
   const entries = history[direction]
   if (entries.length === 0) return null
   const rest = entries.slice(0, -1)
   const stacks =
     direction === 'undo'
-      ? { undo: rest, redo: [...history.redo, shownText] }
-      : { undo: [...history.undo, shownText], redo: rest }
+      ? { undo: rest, redo: [...history.redo, currentText] }
+      : { undo: [...history.undo, currentText], redo: rest }
   return { text: entries[entries.length - 1], history: { ...stacks, lastEditMs: 0 } }
 }
