@@ -87,17 +87,22 @@ describe('tabs', () => {
   it('are dropped when invalid, and workbenches forget them', () => {
     const record = build({
       tabs: [
-        { ...aFileTab('a.py'), needsValidation: true, sourceRevision: -1, sourceRunId: '__proto__' },
+        { ...aFileTab('回测 09:30.txt'), needsValidation: true, sourceRevision: -1, sourceRunId: '__proto__' },
         aFileTab('../b.py'),
         aFileTab('c.py', { toolPreview: { path: 'c.py', status: 'completed' } }),
         { id: 'factor:x', kind: 'factor', title: 'without a resource' },
       ],
       currentTabId: 'file:c.py',
-      workbenches: { s1: { open: false, tabIds: ['file:a.py', 'file:c.py'], currentTabId: 'file:c.py' }, s2: {} },
+      workbenches: {
+        s1: { open: false, tabIds: ['file:回测 09:30.txt', 'file:c.py'], currentTabId: 'file:c.py' },
+        s2: {},
+      },
     })
-    expect(record.tabs).toEqual([aFileTab('a.py')])
-    expect(record.currentTabId).toBe('file:a.py')
-    expect(record.workbenches).toEqual({ s1: { open: false, tabIds: ['file:a.py'], currentTabId: 'file:a.py' } })
+    expect(record.tabs).toEqual([aFileTab('回测 09:30.txt')])
+    expect(record.currentTabId).toBe('file:回测 09:30.txt')
+    expect(record.workbenches).toEqual({
+      s1: { open: false, tabIds: ['file:回测 09:30.txt'], currentTabId: 'file:回测 09:30.txt' },
+    })
   })
 })
 

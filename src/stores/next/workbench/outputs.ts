@@ -93,10 +93,15 @@ function isUsableTask(task: unknown, sessionId: string): task is UnknownRecord {
   return !task.session_id || task.session_id === sessionId
 }
 
+/** The colon is refused because it could make the file's tab that of a tool's preview, "file:tool:<id>". */
+function isOutputPath(path: string): boolean {
+  return !path.includes(':') && isRelativePath(path)
+}
+
 /** A task may only announce files inside its own directory, "artifacts/<date>/<name>". */
 function isTaskFile({ task_dir: directory, path }: UnknownRecord): boolean {
   if (typeof directory !== 'string' || typeof path !== 'string') return false
-  if (path.length > PATH_LENGTH_LIMIT || !isRelativePath(path) || !path.startsWith(`${directory}/`)) return false
+  if (path.length > PATH_LENGTH_LIMIT || !isOutputPath(path) || !path.startsWith(`${directory}/`)) return false
   const date = /^artifacts\/(\d{4})-(\d{2})-(\d{2})\/[^./][^/]*$/.exec(directory)
   return date !== null && isCalendarDate(Number(date[1]), Number(date[2]), Number(date[3]))
 }
@@ -159,7 +164,7 @@ export function readOutput(announced: UnknownRecord): Output | null {
   if (!id || (!isFile && !DOCUMENT_KINDS.includes(kind))) return null
 
   const path = filledText(resource.path)
-  if (isFile && !isRelativePath(path ?? id)) return null
+  if (isFile && !isOutputPath(path ?? id)) return null
 
   const isDraft = isDraftKind(kind)
   return {

@@ -4,7 +4,7 @@ export function hasControlCharacter(text: string): boolean {
 
 /** A path that stays inside the workspace: relative, with named segments only. */
 export function isRelativePath(path: string): boolean {
-  if (/[\\:]/.test(path) || hasControlCharacter(path)) return false
+  if (path.includes('\\') || hasControlCharacter(path)) return false
   return path.split('/').every(segment => segment !== '' && segment !== '.' && segment !== '..')
 }
 
