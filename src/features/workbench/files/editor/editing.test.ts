@@ -122,6 +122,14 @@ it('loads a tab that was chosen while the panel was busy', async () => {
   await until(() => view.currentTab?.draft === 'other')
 })
 
+it('opens a file that another conversation produced among the tabs of this one', async () => {
+  const { next, openFile } = await open({ 'a.py': 'one' })
+  await next.openSession(gateway.conversation.seedSession())
+  next.openTab(aFileTab('a.py', { sourceSessionId: 'other' }), false)
+  await openFile('a.py')
+  expect(next.workspaceTabs).toMatchObject([{ id: 'file:a.py', sourceSessionId: 'other' }])
+})
+
 it.each([
   ['restored', { etag: 'older', needsValidation: true }],
   ['announced without a version', {}],

@@ -56,8 +56,9 @@ export function useFileTabs({ next, view, actions, autosave, preview, onOpened }
     const { path, name } = entry
     const open = next.tabs.find(tab => tab.kind === 'file' && tab.path === path)
     const id = open?.id ?? `file:${path}`
-    // Also for a tab that is open: it may belong to another conversation, and has to join this one's strip.
-    next.openTab(open ? { ...open } : { id, kind: 'file', title: name, path, needsValidation: true })
+    // Also for a tab that is open: it may come from another conversation, and has to join this one's strip.
+    const fields = open ? { title: open.title } : { title: name, needsValidation: true }
+    next.openTab({ id, kind: 'file', path, ...fields })
     actions.clearBanners()
     choose(id)
     onOpened()
