@@ -1,5 +1,6 @@
 /** The panel lists whatever the gateway returns. These rules decide what may be done with it. */
 import type { WorkspaceEntry } from '@/services/api/records/workspaceFiles'
+import type { WorkspaceTab } from '@/stores/next/workbench/types'
 
 export const ROOT = ''
 
@@ -13,6 +14,9 @@ export const joinPath = (directory: string, name: string) => (directory === ROOT
 export function isAtOrUnder(path: string | undefined, top: string): boolean {
   return path !== undefined && (path === top || path.startsWith(`${top}/`))
 }
+
+export const fileTabsUnder = (tabs: readonly WorkspaceTab[], top: string) =>
+  tabs.filter(tab => tab.kind === 'file' && isAtOrUnder(tab.path, top))
 
 export const isOfficialSkillPath = (path: string | undefined) => isAtOrUnder(path, 'Skills/MirtSkills')
 

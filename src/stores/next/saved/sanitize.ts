@@ -72,9 +72,10 @@ export function isSuppressionEntry(entry: unknown): entry is string {
 export function sanitizeReceipt(receipt: unknown): FileOperationReceipt | null {
   if (!isRecord(receipt)) return null
   const { requestId, path, action, status } = receipt
+  const targetPath = isWorkspacePath(receipt.targetPath) ? receipt.targetPath : undefined
   const isValid =
     isRequestId(requestId) && isWorkspacePath(path) && isOneOf(action, FILE_ACTIONS) && isBoundedText(status, 64)
-  return isValid ? { requestId, path, action, status } : null
+  return isValid ? withoutUndefined({ requestId, path, targetPath, action, status }) : null
 }
 
 export function sanitizeWorkbench(workbench: unknown, storedTabIds: ReadonlySet<string>): WorkbenchState | null {

@@ -107,7 +107,7 @@ describe('tabs', () => {
 })
 
 it('keeps only well-formed closed tabs and receipts', () => {
-  const receipt = { requestId: 'mobile-1', path: 'a.py', action: 'copy', status: 'pending' }
+  const receipt = { requestId: 'mobile-1', path: 'a.py', targetPath: 'b.py', action: 'copy', status: 'pending' }
   const record = build({
     suppressedTabs: ['r1:file:a.py', 'r1:file:a.py', 'r1:file:', 'r1:factor_analysis:x', 'r.1:file:a.py', 5],
     operationReceipts: [

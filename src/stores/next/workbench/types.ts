@@ -70,6 +70,8 @@ type FileOperationAction = 'create_file' | 'create_directory' | 'copy' | 'reloca
 export interface FileOperationReceipt {
   requestId: string
   path: string
+  /** Where a renamed or moved file went. */
+  targetPath?: string
   action: FileOperationAction
   /** "pending", "completed", "failed", "unknown", or the gateway's own word. */
   status: string

@@ -36,6 +36,7 @@ it('pastes a copy beside its source, refuses that for a cut, and keeps both on a
   expect(queue.canKeepBoth).toBe(true)
   await queue.keepBoth()
   expect([textOf('a.txt'), textOf('x/a.txt'), textOf('x/a (2).txt')]).toEqual([undefined, 'old', 'new'])
+  expect(new Set(sent().map(request => request.request_id)).size).toBe(sent().length)
   expect(operations.clipboard).toBeNull()
 })
 
@@ -51,6 +52,29 @@ it.each([false, true])('takes an unsaved draft along with its folder (reply lost
   if (isReplyLost) await queue.query()
 
   expect([tab.id, sent().length]).toEqual(['file:y/a.py', 1])
+  await until(() => textOf('y/a.py') === 'two')
+})
+
+it('takes it along too when only the receipt tells that the folder was moved', async () => {
+  const panel = await open({ 'x/a.py': '' })
+  const { next, operations, queue, receipts, actions, file, entry, openFile, textOf } = panel
+  const tab = await openFile('x/a.py')
+  file.edit(tab.id, 'two')
+  gateway.faults.loseReply(OPERATE)
+  const renaming = operations.rename(entry('x'))
+  await answerDialog('重命名', true, 'y')
+  await answerDialog('处理未保存修改', true)
+  await renaming
+  queue.cancelRemaining()
+  const [{ requestId }] = receipts.unfinished
+
+  file.edit((await openFile('y/a.py')).id, 'other')
+  await receipts.query(requestId)
+  expect([actions.error, tab.path]).toEqual([expect.stringContaining('目标位置存在未保存文件'), 'x/a.py'])
+
+  next.closeTab('file:y/a.py')
+  await receipts.query(requestId)
+  expect([receipts.unfinished, tab.id]).toEqual([[], 'file:y/a.py'])
   await until(() => textOf('y/a.py') === 'two')
 })
 

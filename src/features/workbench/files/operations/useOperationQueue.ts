@@ -9,7 +9,7 @@ import type { Autosave } from '../editor/useAutosave'
 import { newFileRequestId } from '../fileRequestId'
 import type { PanelContext } from '../panel/context'
 import { fileFailureText } from '../panel/usePanelActions'
-import { isAtOrUnder, parentOf } from '../pathRules'
+import { fileTabsUnder, parentOf } from '../pathRules'
 import { listAllPaths } from '../tree/listings'
 import type { FileTree } from '../tree/useFileTree'
 import { numberedPath } from './names'
@@ -54,7 +54,7 @@ export function useOperationQueue({ next, view, actions, tree, autosave, receipt
     return item?.status === 'conflict' && item.collision && Boolean(item.body.target_path)
   })
 
-  const tabsUnder = (path: string) => next.tabs.filter(tab => tab.kind === 'file' && isAtOrUnder(tab.path, path))
+  const tabsUnder = (path: string) => fileTabsUnder(next.tabs, path)
 
   async function releaseTabs(body: WorkspaceOperationRequest, isWanted: IsWanted): Promise<void> {
     if (!removesSource(body)) return

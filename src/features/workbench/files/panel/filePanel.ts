@@ -35,7 +35,7 @@ export function createFilePanel(props: NextFilesProps, emit: NextFilesEvents) {
   const file = useFileDocument({ ...context, autosave, preview })
   useRevisionPoll({ ...context, tree, autosave, preview })
 
-  const receipts = useReceipts(context)
+  const receipts = useReceipts({ ...context, autosave })
   const queue = useOperationQueue({ ...context, tree, autosave, receipts })
   const operations = useFileOperations({ ...context, tree, autosave, queue })
   const create = useInlineCreate({ ...context, tree, receipts })
