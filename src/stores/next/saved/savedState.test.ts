@@ -117,6 +117,35 @@ describe('the record', () => {
     expect(stored()?.pendingSubmissions[theirs].text).toBe('那边的消息')
   })
 
+  it('keeps the unsaved files and the receipts of another browser tab, until that saves or closes them', async () => {
+    const [theirs, mine] = [gateway.conversation.seedSession(), gateway.conversation.seedSession()]
+    const next = await start()
+    next.persistWorkspace()
+    const other = useNextStore(createPinia())
+    onTestFinished(other.dispose)
+    await other.initialize('1001')
+    await other.openSession(theirs)
+    for (const path of ['a.py', 'b.py']) {
+      other.openTab({ id: `file:${path}`, kind: 'file', title: path, path, draft: 'x' })
+      other.setTabDraft(`file:${path}`, '未保存')
+    }
+    other.rememberFileOperation({ requestId: 'mobile-1', path: 'a.py', action: 'copy', status: 'unknown' })
+
+    await next.openSession(mine)
+    next.openTab({ id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x' })
+    next.setDraft('这边的草稿')
+    next.persistWorkspace()
+    const unsaved = () => stored()!.tabs.flatMap(tab => (tab.dirty && tab.draft ? [tab.id] : []))
+    expect(unsaved()).toEqual(['file:b.py', 'file:a.py'])
+    expect(stored()?.workbenches[theirs].tabIds).toEqual(['file:a.py', 'file:b.py'])
+    expect(stored()?.operationReceipts).toHaveLength(1)
+
+    other.updateTab('file:a.py', { dirty: false })
+    other.closeTab('file:b.py')
+    for (const store of [other, next]) store.persistWorkspace()
+    expect(unsaved()).toEqual([])
+  })
+
   it('follows references and tab fields that a screen sets', async () => {
     const next = await start()
     next.openTab({ id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x', dirty: true })

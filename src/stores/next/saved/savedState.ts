@@ -5,7 +5,7 @@ import { attempt } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
 import type { NextState } from '../state'
 import { NEW_CONVERSATION } from '../types'
-import { haveSameConversations, NO_CONVERSATIONS, withStoredConversations } from './otherBrowserTabs'
+import { isSameWork, NO_WORK, withStoredWork } from './otherBrowserTabs'
 import { workspaceStorageKey } from './storageKey'
 import type { WorkspaceRecord } from './types'
 import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
@@ -41,8 +41,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   const { state, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
   let quietTimer: ReturnType<typeof setTimeout> | undefined
   let deadlineTimer: ReturnType<typeof setTimeout> | undefined
-  /** This tab's own drafts and submissions when it last read or wrote the record. */
-  let lastSaved = NO_CONVERSATIONS
+  /** This browser tab's own work when it last read or wrote the record. */
+  let lastSaved = NO_WORK
 
   function storageKeyOf(userId: string): string | null {
     return workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -55,7 +55,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     state.restoredUserId = userId
 
     const record = readRecord()
-    lastSaved = record ?? NO_CONVERSATIONS
+    lastSaved = record ?? NO_WORK
     if (record) takeOver(record)
   }
 
@@ -95,9 +95,9 @@ export function useSavedState(dependencies: SavedStateDependencies) {
 
   function withOtherBrowserTabs(own: WorkspaceRecord): WorkspaceRecord {
     const stored = isH5Platform() ? readRecord() : null
-    if (!stored || haveSameConversations(stored, lastSaved)) return own
+    if (!stored || isSameWork(stored, lastSaved)) return own
 
-    const merged = withStoredConversations(own, lastSaved, stored)
+    const merged = withStoredWork(own, lastSaved, stored)
     const draft = ownValue(merged.drafts, own.sessionId ?? NEW_CONVERSATION)
     return buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, { ...own, ...merged, draft }) ?? own
   }
