@@ -1,4 +1,4 @@
-import { extractReferences } from '@/features/conversation/model/referenceLinks'
+import { extractReferences, reconcileReferences } from '@/features/conversation/model/referenceLinks'
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import { copiesOf, uniqueBy } from '@/utils/lists'
 import { ownValue } from '@/utils/values'
@@ -82,7 +82,7 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
 
   /**
    * Takes an accepted message out of its conversation's composer, on screen or not, so that the next Enter
-   * does not send it again. What the user has changed since stays.
+   * does not send it again. What the user has changed since stays, also the references that its text still links.
    */
   function clearSentMessage({ sessionId, text, config }: PendingSubmission): void {
     const key = sessionId ?? NEW_CONVERSATION
@@ -91,18 +91,17 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
 
     const draft = ownValue(state.drafts, key) ?? ''
     const { workspace = [], assets = [] } = ownValue(state.referenceDrafts, key) ?? {}
-    const left = {
-      draft: draft.trim() === text.trim() ? '' : draft,
-      workspace: pointAtTheSame(workspace, config.workspace_references, workspaceKey) ? [] : workspace,
-      assets: pointAtTheSame(assets, config.asset_references, assetKey) ? [] : assets,
-    }
+    const left = draft.trim() === text.trim() ? '' : draft
+    const { workspaceReferences, assetReferences } = reconcileReferences(
+      draft,
+      left,
+      pointAtTheSame(workspace, config.workspace_references, workspaceKey) ? [] : workspace,
+      pointAtTheSame(assets, config.asset_references, assetKey) ? [] : assets,
+    )
 
-    state.drafts[key] = left.draft
-    state.referenceDrafts[key] = { workspace: left.workspace, assets: left.assets }
-    if (!isShown) return
-    state.draft = left.draft
-    state.workspaceReferences = copiesOf(left.workspace)
-    state.assetReferences = copiesOf(left.assets)
+    state.drafts[key] = left
+    state.referenceDrafts[key] = { workspace: workspaceReferences, assets: assetReferences }
+    if (isShown) restoreComposer(sessionId)
   }
 
   function hasSavedComposer(sessionId: string): boolean {

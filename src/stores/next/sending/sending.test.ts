@@ -1,5 +1,6 @@
 import { useNextRig, until } from '@test/support/nextStore'
 import { describe, expect, it } from 'vitest'
+import { formatReferenceLink } from '@/features/conversation/model/referenceLinks'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import type { NextStore } from '..'
 
@@ -35,14 +36,30 @@ describe('sending', () => {
     expect(next).toMatchObject({ draft: '', workspaceReferences: [], pendingSubmission: null })
   })
 
-  it('keeps what is typed while a message is on its way, and sends nothing else meanwhile', async () => {
+  const FIRST = `看${formatReferenceLink(anAsset)}`
+
+  it.each([
+    ['a new message', '第二条', []],
+    ['words added to the sent one, with its links', `${FIRST}，再画图`, [anAsset]],
+  ])('keeps %s typed while a message is on its way, and sends nothing else meanwhile', async (_, typed, linked) => {
     const { next, sessionId } = await openSession()
-    next.setDraft('第一条')
+    next.setDraft(FIRST)
+    next.setReferences({ workspace: [aFile()], assets: [anAsset] })
     const sending = next.send()
-    next.setDraft('第二条')
+    next.setDraft(typed)
     await Promise.all([sending, next.send()])
-    expect(next.draft).toBe('第二条')
-    expect(gateway.conversation.messages(sessionId)).toEqual(['黄金', '第一条'])
+    expect(next).toMatchObject({ draft: typed, workspaceReferences: [], assetReferences: linked })
+    expect(gateway.conversation.messages(sessionId)).toEqual(['黄金', FIRST])
+  })
+
+  it('takes the links of the sent text along when a file was attached meanwhile', async () => {
+    const { next } = await openSession()
+    next.setDraft(`看${formatReferenceLink(aFile())}`)
+    next.setReferences({ workspace: [aFile()] })
+    const sending = next.send()
+    next.addReferences({ workspace: [aFile('b')] })
+    await sending
+    expect(next).toMatchObject({ draft: '', workspaceReferences: [aFile('b')] })
   })
 
   it('moves what is typed during the first message into its session', async () => {
