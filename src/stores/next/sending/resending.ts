@@ -1,4 +1,5 @@
 import { extractReferences } from '@/features/conversation/model/referenceLinks'
+import { isFinalRefusal } from '@/services/api/apiError'
 import type { BranchReply, MessageRecord } from '@/services/api/records/sessions'
 import { newRequestId } from '@/services/api/requestId'
 import type { StoreContext } from '../context'
@@ -47,7 +48,11 @@ export function useResending({ state, getters, api, openSession, refreshAfterRun
     state.busy = true
     try {
       const post = isRetry ? api.sessions.retry : api.sessions.resend
-      const reply = await post(sessionId, message.id, text, resend.requestId, resend.config)
+      const reply = await post(sessionId, message.id, text, resend.requestId, resend.config).catch(failure => {
+        // The next try goes out with what is chosen by then, say another model.
+        if (isFinalRefusal(failure) && scope.sameUser()) state.pendingResend = null
+        throw failure
+      })
       if (!scope.sameUser()) return
 
       const isUndisturbed = scope.samePath() && state.navigationGeneration === navigationGeneration

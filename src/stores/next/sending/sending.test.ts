@@ -7,6 +7,7 @@ import type { NextStore } from '..'
 const { gateway, start, restart, settle } = useNextRig()
 
 const SEND = 'POST sessions/:id/messages'
+const RESEND = 'POST sessions/:id/messages/:messageId/resend'
 const aFile = (name = 'a') => ({ kind: 'file' as const, path: `notes/${name}.md` })
 const anAsset = { kind: 'factor' as const, id: 'a'.repeat(24) }
 
@@ -182,6 +183,19 @@ describe('an unconfirmed message', () => {
     expect(next.busy).toBe(false)
   })
 
+  it.each([
+    [409, 'failed'],
+    [429, 'uncertain'],
+    [401, 'uncertain'],
+  ])('whose reply was lost is, after a %i to its retry, %s', async (code, status) => {
+    const { next } = await openSession()
+    gateway.faults.loseReply(SEND)
+    await expect(next.send('比较两只ETF')).rejects.toThrow()
+    gateway.faults.answer(SEND, code)
+    await expect(next.retrySubmission()).rejects.toThrow()
+    expect(next.recoverableSubmission?.status).toBe(status)
+  })
+
   it.each(['retried', 'sent again'])('arrives once when its reply was lost and it is %s', async way => {
     const { next, sessionId } = await openSession()
     compose(next, '比较两只ETF')
@@ -284,7 +298,7 @@ describe('editing and retrying a past message', () => {
   })
 
   it.each([
-    ['its reply was lost', () => gateway.faults.loseReply('POST sessions/:id/messages/:messageId/resend')],
+    ['its reply was lost', () => gateway.faults.loseReply(RESEND)],
     ['the reload failed', () => gateway.faults.answer('GET sessions/:id/turns', 500)],
   ])('pays for one run when it is repeated because %s', async (_, disturb) => {
     const { next } = await openSession()
@@ -296,5 +310,23 @@ describe('editing and retrying a past message', () => {
     await next.resendMessage(message, '白银')
     expect(gateway.conversation.effects()).toHaveLength(1)
     expect(next.turns[0].messages[0].content).toBe('白银')
+  })
+  it('does not take another edit for the one whose reply was lost', async () => {
+    const { next } = await openSession()
+    const [message] = next.turns[0].messages
+    realtimeClient.suspend()
+    gateway.faults.loseReply(RESEND)
+    await expect(next.resendMessage(message, '白银')).rejects.toThrow()
+    await expect(next.resendMessage(message, '原油')).rejects.toThrow('不在当前对话中')
+  })
+
+  it('goes out with the model that was chosen after a refusal', async () => {
+    const { next } = await openSession()
+    const [message] = next.turns[0].messages
+    gateway.faults.answer(RESEND, 402)
+    await expect(next.resendMessage(message, '白银')).rejects.toThrow()
+    next.setConfig({ model_id: 'glm-test' })
+    await next.resendMessage(message, '白银')
+    expect(gateway.requests(RESEND).map(({ body }) => body)).toMatchObject([{}, { model_id: 'glm-test' }])
   })
 })

@@ -1,9 +1,10 @@
-import { isClearRefusal } from '@/services/api/apiError'
+import { isClearRefusal, isFinalRefusal } from '@/services/api/apiError'
 import { errorText } from '@/services/api/errorText'
 import type { AssetReference } from '@/services/api/records/references'
 import type { DeliveryMode, SessionRecord } from '@/services/api/records/sessions'
 import { newRequestId } from '@/services/api/requestId'
 import { ignore } from '@/utils/attempt'
+import { ownValue } from '@/utils/values'
 import { inBackground } from '../background'
 import type { StoreContext } from '../context'
 import { captureScope } from '../scope'
@@ -34,8 +35,10 @@ function isSameMessage(a: Message, b: Message): boolean {
   return a.text === b.text && a.mode === b.mode && JSON.stringify(a.config) === JSON.stringify(b.config)
 }
 
-function statusAfter(error: unknown): 'failed' | 'uncertain' {
-  return isClearRefusal(error) ? 'failed' : 'uncertain'
+/** A refused retry doesn't always settle what became of the try before it. */
+function statusAfter(error: unknown, before?: PendingSubmission): 'failed' | 'uncertain' {
+  const isRefused = before?.status === 'uncertain' ? isFinalRefusal(error) : isClearRefusal(error)
+  return isRefused ? 'failed' : 'uncertain'
 }
 
 /** Sends a message: it is saved first, then posted, and can be retried under one request id until confirmed. */
@@ -96,6 +99,7 @@ export function useSending(needs: Needs) {
     const key = submission.sessionId ?? NEW_CONVERSATION
     const isUnconfirmed = () => scope.sameUser() && state.pendingSubmissions[key]?.requestId === submission.requestId
 
+    const before = ownValue(state.pendingSubmissions, key)
     // Saved before the request leaves: if the app is killed now, the retry still knows the request id.
     state.pendingSubmissions[key] = submission
     state.busy = true
@@ -116,7 +120,7 @@ export function useSending(needs: Needs) {
       if (scope.sameVisit()) needs.scheduleWorkspacePersistence()
     } catch (error) {
       if (isUnconfirmed()) {
-        state.pendingSubmissions[key] = { ...submission, status: statusAfter(error), error: errorText(error) }
+        state.pendingSubmissions[key] = { ...submission, status: statusAfter(error, before), error: errorText(error) }
         needs.persistWorkspace()
       }
       throw error
