@@ -6,6 +6,7 @@ import {
   noVendorCalls,
   webPagesWithoutQueryProps,
   webRemovedEventTargets,
+  weixinSlotWrappers,
   weixinVirtualHosts,
 } from './tools/build/platformMends'
 import { webTwins } from './tools/build/webTwins'
@@ -14,10 +15,12 @@ import { weixinPackages } from './tools/build/weixinPackages'
 // The plugin is CommonJS: imported from an ES module, its function sits one level down.
 const uni = (uniModule as unknown as { default: typeof uniModule }).default
 
+const isWeixin = process.env.UNI_PLATFORM === 'mp-weixin'
+
 export default defineConfig({
   plugins: [
     webTwins(),
-    uni(),
+    uni({ vueOptions: { template: { compilerOptions: { nodeTransforms: isWeixin ? [weixinSlotWrappers] : [] } } } }),
     noVendorCalls(),
     libraryNotices(),
     webPagesWithoutQueryProps(),

@@ -10,3 +10,7 @@ it('needs no file that is missing or lies in another sub-package', () => {
 it.each(['weixin', 'weixin-kit'] as const)('has only styles that WeChat compiles in the build %s', name => {
   expect(inspectWeixinBuild(existingBuild(name)).refusedStyles()).toEqual([])
 })
+
+it('lays slot content out as if it stood in the slot', () => {
+  expect(inspectWeixinBuild(existingBuild('weixin')).strayWrappers()).toEqual([])
+})

@@ -1,4 +1,7 @@
 import type { Plugin } from 'vite'
+import type { CompilerOptions } from 'vue/compiler-sfc'
+
+type NodeTransform = NonNullable<CompilerOptions['nodeTransforms']>[number]
 
 /**
  * Three seconds after each start the framework fetches a shadow picture from its vendor's CDN: on the web through a
@@ -45,6 +48,22 @@ export function weixinVirtualHosts(): Plugin {
       },
     },
   }
+}
+
+/**
+ * The mini-program wraps slot content that has no single root in a plain view, which breaks every flex row and every
+ * height that passes through the slot. With this style the wrapper takes no part in the layout.
+ */
+export const weixinSlotWrappers: NodeTransform = node => {
+  if (!('props' in node) || node.tag !== 'template') return
+  const { loc, props } = node
+  // The content of a scoped slot names its slot in a bound attribute.
+  const isSlotContent = props.some(
+    prop => prop.name === 'slot' || ('arg' in prop && prop.arg && 'content' in prop.arg && prop.arg.content === 'slot'),
+  )
+  if (!isSlotContent) return
+  // By the compiler's numbers, 6 is an attribute and 2 its text.
+  props.push({ type: 6, name: 'style', value: { type: 2, content: 'display: contents', loc }, loc, nameLoc: loc })
 }
 
 /**

@@ -56,5 +56,13 @@ export function inspectWeixinBuild(root: string) {
       })
   }
 
-  return { packageSizes, brokenReferences, refusedStyles }
+  /** Views that the framework put around slot content and that still take part in the layout. */
+  function strayWrappers() {
+    return files
+      .filter(file => file.endsWith('.wxml'))
+      .flatMap(file => (read(file).match(/<view\b[^>]* slot=[^>]*>/g) ?? []).map(tag => `${file}: ${tag}`))
+      .filter(found => !/ (class|style)=/.test(found))
+  }
+
+  return { packageSizes, brokenReferences, refusedStyles, strayWrappers }
 }
