@@ -311,6 +311,7 @@ describe('editing and retrying a past message', () => {
     expect(gateway.conversation.effects()).toHaveLength(1)
     expect(next.turns[0].messages[0].content).toBe('白银')
   })
+
   it('does not take another edit for the one whose reply was lost', async () => {
     const { next } = await openSession()
     const [message] = next.turns[0].messages
