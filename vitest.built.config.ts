@@ -7,7 +7,7 @@ const root = import.meta.dirname
 export default defineConfig({
   resolve: { alias: { '@test': `${root}/test`, '@gateway': `${root}/gateway`, '@': `${root}/src` } },
   test: {
-    include: ['test/{web,weixin,native}/**/*.test.ts'],
+    include: ['test/{everySize,web,weixin,native}/**/*.test.ts'],
     setupFiles: ['test/harness/setup.ts'],
     testTimeout: 90_000,
     hookTimeout: 60_000,

@@ -18,6 +18,8 @@ export interface DeviceOptions {
   reducedMotion?: boolean
   /** Device pixels per CSS pixel: 2 gives sharp screenshots. */
   scale?: number
+  /** The date of the pages at their start, instead of the real one. */
+  now?: number
 }
 
 /** Generous, because the whole suite shares the machine. */
@@ -61,11 +63,18 @@ export async function openBrowser(app: OpenApp, device: DeviceOptions) {
   // tsx names functions through this helper, also those that a script hands to `page.evaluate`.
   await context.addInitScript('globalThis.__name = fn => fn')
 
+  if (device.now) await context.addInitScript(startDateAt, device.now)
+
   function noteAddress(address: string) {
     const { protocol, hostname } = new URL(address)
     if (/^(http|ws)/.test(protocol) && hostname !== TEST_HOST) app.foreignRequests.push(address)
   }
-  context.on('request', request => noteAddress(request.url()))
+  context.on('request', request => {
+    noteAddress(request.url())
+    app.callsUnderWay.add(request)
+  })
+  context.on('requestfinished', request => app.callsUnderWay.delete(request))
+  context.on('requestfailed', request => app.callsUnderWay.delete(request))
   context.on('page', page => page.on('websocket', socket => noteAddress(socket.url())))
   context.on('weberror', failure => app.errors.push(failure.error().stack || failure.error().message))
   // Vue catches what a component throws and only logs it.
@@ -80,4 +89,15 @@ export async function openBrowser(app: OpenApp, device: DeviceOptions) {
   }
 
   return { context, page: await context.newPage(), close }
+}
+
+/** Runs in each page. Playwright's own clock counts on this process's date being the real one, which a test may change. */
+function startDateAt(now: number) {
+  const RealDate = Date
+  const shift = now - RealDate.now()
+  const shiftedNow = () => RealDate.now() + shift
+  globalThis.Date = new Proxy(RealDate, {
+    construct: (_, parts) => Reflect.construct(RealDate, parts.length > 0 ? parts : [shiftedNow()]),
+    get: (_, key) => (key === 'now' ? shiftedNow : Reflect.get(RealDate, key)),
+  })
 }

@@ -7,9 +7,13 @@ export interface OpenApp {
   errors: string[]
   /** Addresses outside the gateway that the app tried to reach. */
   foreignRequests: string[]
+  /** One entry for each call whose answer has not come yet. */
+  callsUnderWay: Set<object>
   /** Ends the app, and fails when `errors` or `foreignRequests` holds anything. Tests need not call it. */
   close(): Promise<void>
 }
+
+export type BegunApp = Awaited<ReturnType<typeof beginApp>>
 
 const openApps = new Set<OpenApp>()
 
@@ -22,6 +26,7 @@ export async function beginApp(options: StartOptions, webRoot?: string) {
     gateway,
     errors: [],
     foreignRequests: [],
+    callsUnderWay: new Set(),
     async close() {
       if (!openApps.delete(app)) return
       const problems = [...app.errors, ...app.foreignRequests.map(url => `Request to a foreign host: ${url}`)]

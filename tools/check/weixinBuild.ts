@@ -6,6 +6,13 @@ import { inProject } from '../project'
 const MAIN_PACKAGE = 'main package'
 const STYLE_COMPILERS: Record<string, string> = { darwin: 'mac/wcsc', win32: 'windows/wcsc.exe', linux: 'linux/wcsc' }
 
+export function weixinStyleCompiler() {
+  const compiler = inProject('node_modules/miniprogram-compiler/bin', STYLE_COMPILERS[process.platform])
+  // The package ships it without the right to run it.
+  chmodSync(compiler, 0o755)
+  return compiler
+}
+
 /** What WeChat would refuse in a built mini-program, found without its developer tool. */
 export function inspectWeixinBuild(root: string) {
   const read = (file: string) => readFileSync(path.join(root, file), 'utf8')
@@ -45,8 +52,7 @@ export function inspectWeixinBuild(root: string) {
 
   /** Every style sheet goes through the official compiler, which knows less CSS than any browser. */
   function refusedStyles() {
-    const compiler = inProject('node_modules/miniprogram-compiler/bin', STYLE_COMPILERS[process.platform])
-    chmodSync(compiler, 0o755)
+    const compiler = weixinStyleCompiler()
     return files
       .filter(file => file.endsWith('.wxss'))
       .flatMap(file => {

@@ -5,6 +5,12 @@ import { JSDOM } from 'jsdom'
 
 export interface EngineNode {
   _vt?: { attrs: { name: string; value: unknown }[] }
+  /** The element that the engine draws for this node. */
+  $$: Element
+  /** What its own template holds. */
+  shadowRoot?: { querySelector(selector: string): EngineNode | null }
+  /** The template that it stands in. */
+  ownerShadowRoot?: object
   triggerLifeTime(name: string): void
   triggerPageLifeTime(name: string, args?: unknown[]): void
 }
@@ -48,3 +54,15 @@ export const idleWx: object = Reflect.get(globalThis, 'wx')
 export const components: Components = require('j-component')
 export const exparser: Exparser = require('miniprogram-exparser')
 export const compiler: Compiler = require('miniprogram-compiler')
+
+/** Sends an event as WeChat's view does. */
+export function dispatchEvent(element: Element, type: string, detail: object, touches: object[] = []) {
+  const event = exparser.Event.create(type, detail, {
+    originalEvent: { preventDefault() {} },
+    bubbles: /^(tap|touch|long|animation|transition)/.test(type),
+    capturePhase: true,
+    composed: true,
+    extraFields: { touches: type === 'touchend' ? [] : touches, changedTouches: touches },
+  })
+  exparser.Event.dispatchEvent((element as EngineElement).__wxElement, event)
+}

@@ -5,6 +5,8 @@ export interface SampleFile {
   content: string | Buffer
 }
 
+export type WeixinFiles = ReturnType<typeof createWeixinFiles>
+
 const arrayBufferOf = (bytes: Buffer) => new Uint8Array(bytes).buffer
 
 /** The `wx` calls for files, over a disk in memory. The chooser takes its answers from `picks`; without one it is cancelled. */

@@ -20,12 +20,22 @@ interface SocketCall extends Callbacks {
   header?: Record<string, string>
 }
 
+interface DownloadCall extends Callbacks {
+  url: string
+  header?: Record<string, string>
+}
+
 type Listener = (event: object) => void
 
 const PLATFORM_TIMEOUT_MS = 60_000
 
-/** WeChat's network calls, carried out for real against the app's gateway. */
-export function networkCalls(app: OpenApp, sandbox: Sandbox, onClose: (release: () => unknown) => void) {
+/** WeChat's network calls, carried out for real against the app's gateway. Downloads go to `disk`. */
+export function networkCalls(
+  app: OpenApp,
+  sandbox: Sandbox,
+  disk: Map<string, Buffer>,
+  onClose: (release: () => unknown) => void,
+) {
   /** Like WeChat's list of allowed hosts, this lets nothing else through. */
   function gatewayAddress(call: Callbacks & { url: string }, name: string) {
     const url = new URL(call.url)
@@ -35,17 +45,37 @@ export function networkCalls(app: OpenApp, sandbox: Sandbox, onClose: (release: 
     return null
   }
 
+  function untilAnswered<Reply>(reply: Promise<Reply>) {
+    app.callsUnderWay.add(reply)
+    return reply.finally(() => app.callsUnderWay.delete(reply))
+  }
+
   function request(call: RequestCall) {
     const url = gatewayAddress(call, 'request')
     if (!url) return { abort() {} }
 
     const control = new AbortController()
     const timer = sandbox.later(() => control.abort('timeout'), call.timeout ?? PLATFORM_TIMEOUT_MS)
-    exchange(url, call, control.signal)
+    untilAnswered(exchange(url, call, control.signal))
       .then(reply => answer(sandbox, call, { errMsg: 'request:ok', ...reply }))
       .catch(failure => answer(sandbox, call, { errMsg: `request:fail ${failure.message ?? failure}` }))
       .finally(() => clearTimeout(timer))
     return { abort: () => control.abort('abort') }
+  }
+
+  function downloadFile(call: DownloadCall) {
+    const url = gatewayAddress(call, 'downloadFile')
+    const control = new AbortController()
+    if (url) {
+      untilAnswered(exchange(url, { ...call, responseType: 'arraybuffer' }, control.signal))
+        .then(({ statusCode, data }) => {
+          const tempFilePath = `wxfile://tmp/download-${disk.size}`
+          disk.set(tempFilePath, Buffer.from(data))
+          answer(sandbox, call, { errMsg: 'downloadFile:ok', statusCode, tempFilePath })
+        })
+        .catch(failure => answer(sandbox, call, { errMsg: `downloadFile:fail ${failure.message ?? failure}` }))
+    }
+    return { abort: () => control.abort('abort'), onProgressUpdate() {} }
   }
 
   function connectSocket(call: SocketCall) {
@@ -78,7 +108,7 @@ export function networkCalls(app: OpenApp, sandbox: Sandbox, onClose: (release: 
     app.foreignRequests.push(...data.map(asset => asset.src))
   }
 
-  return { request, connectSocket, preloadAssets }
+  return { request, downloadFile, connectSocket, preloadAssets }
 }
 
 async function exchange(url: URL, call: RequestCall, signal: AbortSignal) {

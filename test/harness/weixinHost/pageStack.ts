@@ -20,14 +20,15 @@ export function parseAddress(address: string) {
   return { path, query: Object.fromEntries(entries) as Record<string, string> }
 }
 
-export function createPageStack(root: string, routes: string[], sandbox: Sandbox) {
-  const render = createRenderer(root, sandbox)
+export function createPageStack(root: string, routes: string[], sandbox: Sandbox, onChange: () => void) {
+  const render = createRenderer(root, sandbox, onChange)
   const pages: Rendered<PageInstance>[] = []
   const top = () => pages.at(-1)
 
   function showTop() {
     top()?.instance.onShow()
     top()?._exparserNode.triggerPageLifeTime('show')
+    onChange()
   }
 
   function hideTop() {

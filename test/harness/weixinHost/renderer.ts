@@ -25,7 +25,7 @@ function compileTemplates(root: string) {
 }
 
 /** Turns built components into live ones, with templates from the official compiler. */
-export function createRenderer(root: string, sandbox: Sandbox) {
+export function createRenderer(root: string, sandbox: Sandbox, onChange: () => void) {
   const templates = compileTemplates(root)
   const ids = new Map<string, string>()
   const awaitingReady = new Set<EngineNode>()
@@ -52,6 +52,7 @@ export function createRenderer(root: string, sandbox: Sandbox) {
         this.setData = (data, done) => {
           sandbox.updateBytes.push(Buffer.byteLength(JSON.stringify(data)))
           setData(data, done)
+          onChange()
         }
         awaitingReady.add(this._exparserNode)
         sandbox.later(sendReady)

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { exparser, type EngineElement } from './engine'
+import { dispatchEvent, type EngineElement } from './engine'
 
 /** A CSS selector (built-in tags are called "wx-view", "wx-input" …) or an element that was found before. */
 type Target = string | Element
@@ -45,15 +45,7 @@ export function createScreen(currentPage: () => HTMLElement | undefined, errors:
   const findByLabel = (label: string) => findByAttribute('aria-label', label)
 
   async function fire(target: Target, type: string, detail: object = {}, touches: object[] = []) {
-    const element = (await resolve(target)) as EngineElement
-    const event = exparser.Event.create(type, detail, {
-      originalEvent: { preventDefault() {} },
-      bubbles: /^(tap|touch|long)/.test(type),
-      capturePhase: true,
-      composed: true,
-      extraFields: { touches, changedTouches: touches },
-    })
-    exparser.Event.dispatchEvent(element.__wxElement, event)
+    dispatchEvent(await resolve(target), type, detail, touches)
     await sleep(SETTLE_MS)
   }
 

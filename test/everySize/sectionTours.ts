@@ -1,5 +1,4 @@
 import { SampleAccounts } from '@gateway/simulation/samples'
-import { MAIN_ROUTE } from '@test/harness/builds'
 import { signedInAt, type Tour } from './visitor'
 
 const paperTrading: Tour = {
@@ -59,8 +58,11 @@ const market: Tour = {
       await press(/^展开完整报价/)
       await sees('股息率')
     },
-    async future({ page, open }) {
-      await open(`${MAIN_ROUTE}?section=market&market=future&symbol=RB_DOMINANT.SHFE`)
+    async future({ page, pressOnPhone, find, press }) {
+      await press(/^收起完整报价/)
+      await pressOnPhone('返回标的列表')
+      await find('radio', '期货').click()
+      await press(/^螺纹钢/)
       await page.locator('.chart-canvas[data-status=ready]').waitFor()
     },
   },

@@ -1,4 +1,5 @@
+import { WEB_SCREENS } from './screens'
 import { ResearchTours } from './researchTours'
 import { sweep } from './sweep'
 
-sweep(ResearchTours)
+sweep(ResearchTours, WEB_SCREENS)

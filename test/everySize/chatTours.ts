@@ -69,14 +69,12 @@ const chat: Tour = {
       await press('查看运行详情')
       await sees('模型费用')
     },
-    async process({ page, escape, press, sees }) {
+    async process({ escape, press, sees, unfoldAll }) {
       await escape()
       await press(/^用时/)
       await sees('读取的图片快照')
-      for (const name of [/，展开详情$/, /展开或收起详情$/]) {
-        const closed = page.getByRole('button', { name, expanded: false })
-        while (await closed.count()) await closed.first().dispatchEvent('click')
-      }
+      await unfoldAll(/，展开详情$/)
+      await unfoldAll(/展开或收起详情$/)
     },
     async 'message editor'({ press, find }) {
       await press('编辑消息')
@@ -98,9 +96,9 @@ const workbench: Tour = {
       await press('打开工作区')
       await sees('夏普比率')
     },
-    async 'its settings'({ tab, find }) {
+    async 'its settings'({ tab, page }) {
       await tab('参数设置')
-      await find('textbox', '代码编辑').waitFor()
+      await page.locator('.code-editor').filter({ visible: true }).waitFor()
     },
     async file({ tab, sees }) {
       await tab('momentum.py')

@@ -1,4 +1,5 @@
+import { WEB_SCREENS } from './screens'
 import { ChatTours } from './chatTours'
 import { sweep } from './sweep'
 
-sweep(ChatTours)
+sweep(ChatTours, WEB_SCREENS)

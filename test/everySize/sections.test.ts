@@ -1,4 +1,5 @@
+import { WEB_SCREENS } from './screens'
 import { SectionTours } from './sectionTours'
 import { sweep } from './sweep'
 
-sweep(SectionTours)
+sweep(SectionTours, WEB_SCREENS)
