@@ -1,19 +1,24 @@
 import { say, started, tool } from '@gateway/conversation/script'
 import { MAIN_ROUTE } from '@test/harness/builds'
-import { openNative } from '@test/harness/native'
+import { openNative, type NativeOptions } from '@test/harness/native'
 import { expect, it } from 'vitest'
 
-it('follows a streaming answer until a finger pulls the thread back', async () => {
-  const app = await openNative({ signedIn: true })
+async function openSession(title: string, options: NativeOptions = {}) {
+  const app = await openNative({ signedIn: true, ...options })
   const view = await app.waitForRoute(MAIN_ROUTE)
   const button = (name: string | RegExp) => view.getByRole('button', { name, exact: true })
-  const agent = app.gateway.conversation
   const scroller = view.locator('.thread-scroller > .uni-scroll-view > .uni-scroll-view')
   const distanceToEnd = () => scroller.evaluate(box => box.scrollHeight - box.scrollTop - box.clientHeight)
   await button('打开导航').tap()
-  await button('资产配置思路').tap()
-  await view.getByText('再加入黄金呢？').waitFor()
+  await button(title).tap()
+  await button('赞').first().waitFor()
   await expect.poll(distanceToEnd).toBeLessThan(2)
+  return { app, view, button, scroller, distanceToEnd }
+}
+
+it('follows a streaming answer until a finger pulls the thread back', async () => {
+  const { app, view, button, scroller, distanceToEnd } = await openSession('资产配置思路')
+  const agent = app.gateway.conversation
 
   const answer = Array.from({ length: 100 }, (_, index) => `第${index + 1}段内容。`).join('\n\n')
   agent.pause()
@@ -47,4 +52,32 @@ it('follows a streaming answer until a finger pulls the thread back', async () =
   await button(/^运行了命令/).tap()
   await button(/^已运行 ls/).tap()
   await view.getByText('a.md').waitFor()
+})
+
+it('keeps the end above the keyboard and a long draft, and leaves what is unfolded in place', async () => {
+  const { app, view, button, scroller, distanceToEnd } = await openSession('今日盘面', {
+    os: 'ios',
+    storage: { 'mirt.ios.privacy-policy.version': 1 },
+  })
+  const room = () => scroller.evaluate(box => box.clientHeight)
+  const fullRoom = await room()
+  const field = view.locator('.composer textarea')
+  await field.tap()
+  await app.setKeyboard(320)
+  await expect.poll(room).toBe(fullRoom - 320)
+  await expect.poll(distanceToEnd).toBeLessThan(2)
+  await field.fill('一\n二\n三\n四\n五')
+  await expect.poll(room).toBeLessThan(fullRoom - 320)
+  await expect.poll(distanceToEnd).toBeLessThan(2)
+
+  await field.fill('')
+  await app.setKeyboard(0)
+  await expect.poll(room).toBe(fullRoom)
+  const process = button(/^用时/).last()
+  const { y } = (await process.boundingBox())!
+  await process.tap()
+  await button(/，展开详情$/).tap()
+  await button(/，收起详情$/).waitFor()
+  await expect.poll(distanceToEnd).toBeGreaterThan(50)
+  expect((await process.boundingBox())!.y).toBe(y)
 })

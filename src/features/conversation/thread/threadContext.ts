@@ -1,5 +1,6 @@
 import { inject, type InjectionKey } from 'vue'
 import type { ElementRect } from '@/platform/screen/window'
+import { ignore } from '@/utils/attempt'
 import type { TurnActions } from '../turns/useTurnActions'
 import type { TurnView } from '../turns/views/turnView'
 import type { useLiveConnection } from './useLiveConnection'
@@ -16,6 +17,8 @@ interface ThreadContext {
   measureView(): Promise<ElementRect | null>
   /** Something in a row has changed its height. */
   reportLayout(): void
+  /** The user has opened a part of a row to read it. Following the end would carry it out of sight. */
+  reportUnfolding(): void
 }
 
 export const ThreadContextKey: InjectionKey<ThreadContext> = Symbol('thread')
@@ -24,4 +27,9 @@ export function useThread(): ThreadContext {
   const thread = inject(ThreadContextKey)
   if (!thread) throw new Error('useThread needs a thread around it')
   return thread
+}
+
+/** For what can be unfolded, also where no thread is around it. */
+export function useUnfoldingReport(): () => void {
+  return inject(ThreadContextKey, undefined)?.reportUnfolding ?? ignore
 }

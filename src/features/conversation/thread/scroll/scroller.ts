@@ -13,8 +13,6 @@ export type ScrollerEvents = {
   moved: [direction: ScrollDirection]
   scrolled: [position: ScrollPosition]
   nearEnd: []
-  /** The user has opened something to read it. */
-  unfolded: []
 }
 
 export interface ScrollerHandle {
