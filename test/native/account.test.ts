@@ -22,6 +22,8 @@ it('previews and saves a task, shows the activity up to today, and signs out', a
   const today = view.locator('.grid .cell').nth(364)
   await expect.poll(async () => (await today.boundingBox())?.x, { timeout: 30_000 }).toBeLessThan(390)
   await expect.poll(async () => (await today.tap(), view.getByRole('tooltip').count()), { timeout: 30_000 }).toBe(1)
+  await view.locator('.heatmap__week-days').tap()
+  await view.getByRole('tooltip').waitFor({ state: 'detached' })
 
   await press('退出登录')
   await view.getByText('退出后将清除本机当前登录凭证').waitFor()

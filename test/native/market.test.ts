@@ -23,6 +23,8 @@ it('shows a tick, draws the candles and reads the one that is touched', async ()
 
   await chart.tap({ position: { x: 60, y: 100 } })
   await expect.poll(() => readout.innerText(), PATIENT).not.toContain('43.21')
+  await view.locator('.quote__price').tap()
+  await expect.poll(() => readout.innerText(), PATIENT).toContain('43.21')
   await app.pressBack()
   await view.getByRole('heading', { name: 'Mirt 行情' }).waitFor()
 })
