@@ -32,14 +32,19 @@ async function typeOn(kind: Parameters<typeof usePlatform>[0]) {
 }
 
 it.each([
-  ['ios', 800, 300],
-  ['weixin', 700, 200],
-  ['android', 500, 0],
-] as const)('on %s with a window of %i px left, pads by %i px', async (kind, windowHeight, inset) => {
-  const { keyboardInset, resize } = await typeOn(kind)
-  await resize(390, windowHeight)
-  expect(keyboardInset.value).toBe(inset)
-})
+  ['ios', 800, 0, 300],
+  ['ios', 800, 34, 266],
+  ['weixin', 700, 0, 200],
+  ['android', 500, 0, 0],
+] as const)(
+  'on %s with a window of %i px left, %i of them at its edge, pads by %i px',
+  async (kind, left, edge, inset) => {
+    platform.windowInfo.safeAreaInsets.bottom = edge
+    const { keyboardInset, resize } = await typeOn(kind)
+    await resize(390, left)
+    expect(keyboardInset.value).toBe(inset)
+  },
+)
 
 it('leaves the field on a rotation and takes no height until it is used again', async () => {
   const { keyboardInset, isTyping, report, resize } = await typeOn('ios')

@@ -2,6 +2,7 @@ import { computed, onBeforeUnmount, ref, watch } from 'vue'
 import { useViewport } from '@/components/layout/useViewport'
 import { hideKeyboard, onKeyboardHeightChange } from '@/platform/input/keyboard'
 import { isAppPlatform, isIosApp, isWeixinPlatform } from '@/platform/probes'
+import { currentWindowGeometry } from '@/platform/screen/window'
 
 interface KeyboardNeeds {
   isShown(): boolean
@@ -19,10 +20,12 @@ export function useSoftKeyboard({ isShown, isTyping, leaveField }: KeyboardNeeds
   const heightWithoutKeyboard = ref(viewport.height.value)
 
   const keyboardHeight = computed(() => (isTyping() ? reportedHeight.value : 0))
-  // Some systems shrink the window as well; that part of the keyboard hides nothing.
   const keyboardInset = computed(() => {
+    if (!padsItself || keyboardHeight.value === 0) return 0
+    // Some systems shrink the window as well; that part of the keyboard hides nothing.
     const shrunkBy = Math.max(0, heightWithoutKeyboard.value - viewport.height.value)
-    return padsItself ? Math.max(0, keyboardHeight.value - shrunkBy) : 0
+    // The chat ends above the window's safe edge, which the keyboard covers too.
+    return Math.max(0, keyboardHeight.value - shrunkBy - currentWindowGeometry().safeBottom)
   })
 
   function dismissKeyboard() {
