@@ -17,6 +17,7 @@ const NOT_EDITABLE = '此消息暂时无法编辑'
 export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
   const { next, contextBlocked, contextWorking } = frame
   const editing = shallowRef<{ message: MessageRecord; source: string } | null>(null)
+  const isEditorFocused = ref(false)
   const isSaving = ref(false)
   const saveError = ref('')
   const guard = useVisitGuard(frame, closeEditor)
@@ -38,6 +39,7 @@ export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
 
   function closeEditor(): void {
     editing.value = null
+    isEditorFocused.value = false
     isSaving.value = false
     saveError.value = ''
   }
@@ -109,6 +111,7 @@ export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
     isOccupied,
     editing: computed(() => editing.value),
     isEditing: computed(() => editing.value !== null),
+    isEditorFocused,
     isSaving: computed(() => isSaving.value),
     isEditorDisabled,
     // While saving, the run that the edit has started must not read as an obstacle to it.
