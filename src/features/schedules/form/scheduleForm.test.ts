@@ -63,6 +63,8 @@ describe('a form', () => {
 
 it.each<[Partial<Schedule>, string]>([
   [{ kind: 'date', run_at: '2025-06-01T01:00:00.000Z' }, '单次执行 · 2025/06/01 09:00'],
+  // The second 01:30 of that night.
+  [{ kind: 'date', run_at: '2027-11-07T06:30:20.000Z', timezone: 'America/New_York' }, '单次执行 · 2027/11/07 01:30'],
   [{ kind: 'interval', interval_seconds: 604_800 }, '每 7 天 · Asia/Shanghai'],
   [{ kind: 'interval', interval_seconds: 90 }, '每 90 秒 · Asia/Shanghai'],
   [{ cron: '0 8 * * *', providers: ['weixin'] }, '每天 08:00 · Asia/Shanghai'],

@@ -10,6 +10,8 @@ export interface ScheduleForm {
   kind: ScheduleKind
   runDate: string
   runTime: string
+  /** When a stored one-off task starts. The date and time leave out its seconds, and in autumn stand for two instants. */
+  storedStart?: string
   timezone: string
   /** The count of units, as typed. */
   interval: string
@@ -99,6 +101,7 @@ export function scheduleToForm(schedule: Schedule): ScheduleForm {
     timezone,
     runDate: localStart.slice(0, 10),
     runTime: localStart.slice(11, 16) || defaultScheduleForm.runTime,
+    storedStart: schedule.run_at,
     interval: String(count),
     intervalUnit: unit.value,
     cron,

@@ -2,7 +2,7 @@
 import { isTimeText } from '@/components/popups/calendar/dateText'
 import { errorText } from '@/services/api/errorText'
 import type { SchedulePayload, ScheduleRule } from '@/services/api/records/schedules'
-import { isKnownZone, zonedLocalToUtc } from '../zonedTime/wallClock'
+import { instantToZonedInput, isKnownZone, zonedLocalToUtc } from '../zonedTime/wallClock'
 import { cronFields, WORKING_DAYS, type ScheduleForm } from './scheduleForm'
 
 export type CheckedField = 'title' | 'prompt' | 'timezone' | 'cron' | 'dailyTime' | 'interval' | 'runDate' | 'runTime'
@@ -19,7 +19,13 @@ const Problems = {
 }
 
 const hasFiveFields = (cron: string) => cronFields(cron).length === 5
-const startOf = (form: ScheduleForm) => zonedLocalToUtc(`${form.runDate}T${form.runTime}`, form.timezone)
+
+/** A task whose time was not changed keeps its instant. */
+function startOf({ runDate, runTime, timezone, storedStart = '' }: ScheduleForm): string {
+  const localText = `${runDate}T${runTime}`
+  const isStored = instantToZonedInput(storedStart, timezone) === localText
+  return isStored ? new Date(storedStart).toISOString() : zonedLocalToUtc(localText, timezone)
+}
 
 /** Undefined unless the interval is a whole number of seconds within the limits. */
 function intervalSeconds(form: ScheduleForm): number | undefined {
