@@ -101,6 +101,7 @@ it.each([
   [200, false],
   [409, false],
   [408, true],
+  [429, true],
   [502, true],
 ])('after a run answered with %i the next one repeats its id: %s', async (status, isRepeated) => {
   const { actions, list } = await openScreen()
@@ -109,6 +110,20 @@ it.each([
   await actions.runNow(list.tasks[0])
   const [first, second] = sent(RUN, 'request_id')
   expect(first === second).toBe(isRepeated)
+})
+
+it('starts another run when the reply to the first one came while the user was away', async () => {
+  const { actions, list, next } = await openScreen()
+  const reply = gateway.faults.hold(RUN)
+  const running = actions.runNow(list.tasks[0])
+  await reply.arrived
+  next.showPage('chat')
+  reply.release()
+  await running
+
+  next.showPage('schedules')
+  await actions.runNow(list.tasks[0])
+  expect(new Set(sent(RUN, 'request_id')).size).toBe(2)
 })
 
 it('shows the task as another device left it when pausing conflicts', async () => {

@@ -1,5 +1,5 @@
 import { confirmDialog } from '@/components/dialog/dialogs'
-import { ApiError, isClearRefusal } from '@/services/api/apiError'
+import { ApiError, isFinalRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { Schedule, ScheduleRunResult } from '@/services/api/records/schedules'
 import type { SectionVisit } from '@/stores/sectionVisit'
@@ -30,16 +30,25 @@ export function useTaskActions({ visit, changes, list, occurrences }: Needs) {
   /** By task. Kept until the outcome is known, so that pressing again cannot start a second run. */
   const runRequestIds = new Map<string, string>()
 
+  /** An outcome counts also when nobody is here to see it: the next press means another run. */
+  async function startRun(taskId: string): Promise<ScheduleRunResult> {
+    const requestId = runRequestIds.get(taskId) ?? newScheduleRequestId()
+    const settle = () => runRequestIds.get(taskId) === requestId && runRequestIds.delete(taskId)
+    runRequestIds.set(taskId, requestId)
+    try {
+      const result = await sendRun(taskId, requestId)
+      settle()
+      return result
+    } catch (failure) {
+      if (isFinalRefusal(failure)) settle()
+      throw failure
+    }
+  }
+
   function runNow({ id }: Schedule) {
     return changes.run(async isWanted => {
-      const requestId = runRequestIds.get(id) ?? newScheduleRequestId()
-      runRequestIds.set(id, requestId)
-      const result = await sendRun(id, requestId).catch(failure => {
-        if (isWanted() && isClearRefusal(failure)) runRequestIds.delete(id)
-        throw failure
-      })
+      const result = await startRun(id)
       if (!isWanted()) return
-      runRequestIds.delete(id)
       changes.notice = runNotice(result)
       if (occurrences.isShown) await occurrences.reload(id)
     })
