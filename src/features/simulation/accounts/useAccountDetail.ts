@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { ApiError } from '@/services/api/apiError'
 import { errorText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { ResearchVersion } from '@/services/api/records/research'
@@ -18,8 +19,15 @@ function newestOf(versions: ResearchVersion[], strategyId: string): StrategyVers
   return choices.reduce((newest, choice) => (choice.version > newest.version ? choice : newest), choices[0]) ?? null
 }
 
-/** The record of the selected account. `loadContent` reads all that is shown under it. */
-export function useAccountDetail(scope: AccountScope, loadContent: () => Promise<unknown>) {
+interface Needs {
+  /** Reads all that is shown under the account. */
+  loadContent(): Promise<unknown>
+  /** The gateway has no such account any more. */
+  onMissing(): void
+}
+
+/** The record of the selected account. */
+export function useAccountDetail(scope: AccountScope, { loadContent, onMissing }: Needs) {
   const guard = scope.createGuard()
   const versionGuard = scope.createGuard()
   const account = shallowRef<SimulationAccount | null>(null)
@@ -52,7 +60,9 @@ export function useAccountDetail(scope: AccountScope, loadContent: () => Promise
       if (!isSameData(reply, account.value)) account.value = reply
       return reply
     } catch (failure) {
-      if (isWanted()) error.value = errorText(failure)
+      if (!isWanted()) return null
+      if (failure instanceof ApiError && failure.status === 404) onMissing()
+      else error.value = errorText(failure)
       return null
     } finally {
       if (isWanted()) isLoading.value = false

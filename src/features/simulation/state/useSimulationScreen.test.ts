@@ -129,6 +129,60 @@ describe('failures', () => {
   })
 })
 
+describe('an action', () => {
+  it('locks its account and is told whatever is on screen meanwhile', async () => {
+    const { screen, actions } = await openScreen(legacy.id)
+    onTestFinished(registerDialogHost())
+    const remove = 'DELETE simulation-accounts/:id'
+    const call = gateway.faults.holdBeforeActing(remove)
+    const deleting = actions.controlAccount('delete')
+    resolveDialog(true)
+    await call.arrived
+
+    screen.showAccount(futures.id)
+    expect(actions.isControlling).toBe(false)
+    screen.showAccount(legacy.id)
+    await actions.controlAccount('delete')
+    screen.showAccount(futures.id)
+    call.release()
+    await deleting
+    expect(gateway.requests(remove)).toHaveLength(1)
+    expect(actions.failuresElsewhere).toMatchObject([{ text: `“${legacy.name}”删除失败：旧版账户不支持此操作` }])
+
+    screen.showAccount(legacy.id)
+    expect(actions).toMatchObject({ error: '旧版账户不支持此操作', failuresElsewhere: [], isControlling: false })
+  })
+
+  it('is over for the next account that is opened', async () => {
+    const { screen, actions } = await openScreen(stocks.id)
+    await actions.controlAccount('start')
+    expect(screen.notice).toBe('已启动')
+    screen.showAccount(legacy.id)
+    expect(screen.notice).toBe('')
+  })
+
+  it('removes an account also while the page is hidden', async () => {
+    const { screen, actions } = await openScreen(futures.id)
+    onTestFinished(registerDialogHost())
+    const reply = gateway.faults.hold('DELETE simulation-accounts/:id')
+    const deleting = actions.controlAccount('delete')
+    resolveDialog(true)
+    await reply.arrived
+    firePage('hide')
+    reply.release()
+    await deleting
+    expect([screen.selectedId, screen.notice]).toEqual(['', '已删除'])
+  })
+})
+
+it('leaves an account that was deleted on another device', async () => {
+  const { screen } = await openScreen(futures.id)
+  gateway.simulation.remove(futures.id)
+  await tick(3)
+  await until(() => screen.selectedId === stocks.id)
+  expect(screen.notice).toBe('此仿真盘不存在或已被删除')
+})
+
 describe('late replies', () => {
   it('never shows a figure of one account under another', async () => {
     const { screen, figures } = await openScreen(futures.id)
