@@ -60,6 +60,7 @@ describe('creating', () => {
   it.each([
     [408, true],
     [409, true],
+    [429, true],
     [503, true],
     [422, false],
   ])('after a %s, repeats the request id: %s', async (status, repeats) => {
@@ -77,6 +78,14 @@ describe('creating', () => {
     gateway.simulation.setQuota(1001, 3)
     await editor.saveSimulationAccount()
     expect(editor).toMatchObject({ error: '', pending: null, canSave: false, quota: { max_count: 3 } })
+  })
+
+  it('tells that the quota is missing until it has been read', async () => {
+    gateway.faults.answer('GET simulation-accounts/quota', 503, { message: '额度不可用' })
+    const { editor } = await fillNewAccount()
+    expect(editor).toMatchObject({ error: '额度不可用', canSave: false })
+    await editor.loadEditorData()
+    expect(editor).toMatchObject({ error: '', canSave: true })
   })
 
   it('keeps what was typed while the screen is out of sight, but not past a close', async () => {

@@ -32,6 +32,8 @@ interface EditorEvents {
   saved(reply: AccountWriteReply): void
 }
 
+const describeLoadFailure = (failure: unknown) => failureText(failure, '仿真盘编辑资料读取失败')
+
 export function useAccountEditor(props: AccountEditorProps, events: EditorEvents) {
   const auth = useAuthStore()
   const credential = [() => auth.session?.user.id, () => auth.session?.accessToken]
@@ -54,7 +56,10 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
   const cash = ref(DEFAULT_CASH)
   const quota = shallowRef<SimulationQuota | null>(null)
   const step = ref<'loading' | 'ready' | 'saving' | 'saved'>('loading')
-  const error = ref('')
+  const lastError = ref('')
+  /** Stays until the quota has been read: without it no account can be created. */
+  const quotaError = ref('')
+  const error = computed(() => lastError.value || quotaError.value)
   /** A create whose outcome is open. It outlives the dialog, so that the next try cannot make a second account. */
   const pendingCreate = shallowRef<SimulationAccountCreateRequest | null>(null)
 
@@ -88,15 +93,20 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
   }
 
   async function loadQuota(isWanted: IsWanted) {
-    const reply = await SimulationAccountsApi.quota()
-    if (isWanted()) quota.value = reply
+    try {
+      const reply = await SimulationAccountsApi.quota()
+      if (isWanted()) quota.value = reply
+    } catch (failure) {
+      if (isWanted()) quotaError.value = describeLoadFailure(failure)
+    }
   }
 
   /** Leaves the fields as they are. What could be read stays when the rest fails. */
   async function loadEditorData() {
     const isWanted = guard.begin()
     step.value = 'loading'
-    error.value = ''
+    lastError.value = ''
+    quotaError.value = ''
     quota.value = null
     choice.clearLists()
 
@@ -104,10 +114,9 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
       ...(isBindable.value ? [choice.loadStrategies, loadVersions] : []),
       ...(isEditing.value ? [] : [loadQuota]),
     ]
-    const describe = (failure: unknown) => failureText(failure, '仿真盘编辑资料读取失败')
-    const errors = await Promise.all(loads.map(load => load(isWanted).then(() => '', describe)))
+    const errors = await Promise.all(loads.map(load => load(isWanted).then(() => '', describeLoadFailure)))
     if (!isWanted()) return
-    error.value = errors.find(Boolean) ?? ''
+    lastError.value = errors.find(Boolean) ?? ''
     step.value = 'ready'
   }
 
@@ -115,8 +124,8 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     if (id === choice.strategyId) return
     choice.strategyId = id
     choice.versionId = ''
-    error.value = ''
-    await choice.loadStrategyVersions().catch(failure => (error.value = failureText(failure, '策略版本读取失败')))
+    lastError.value = ''
+    await choice.loadStrategyVersions().catch(failure => (lastError.value = failureText(failure, '策略版本读取失败')))
   }
 
   async function checkVersion(versionId: string) {
@@ -162,7 +171,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     if (!canSave.value) return
     const isWanted = guard.begin()
     step.value = 'saving'
-    error.value = ''
+    lastError.value = ''
     try {
       const reply = await (props.account ? update(props.account, isWanted) : create(isWanted))
       if (!isWanted()) return
@@ -173,7 +182,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
       if (!isWanted()) return
       const exceeded = exceededQuotaOf(failure)
       if (exceeded) quota.value = exceeded
-      else error.value = failureText(failure, '仿真盘保存失败')
+      else lastError.value = failureText(failure, '仿真盘保存失败')
       step.value = 'ready'
     }
   }
