@@ -118,6 +118,7 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
     if (!hasSavedComposer(sessionId)) {
       state.drafts[sessionId] = state.draft
       state.referenceDrafts[sessionId] = state.referenceDrafts[NEW_CONVERSATION]
+      state.startedSessionId = sessionId
       state.drafts[NEW_CONVERSATION] = ''
       state.referenceDrafts[NEW_CONVERSATION] = { workspace: [], assets: [] }
     }

@@ -56,6 +56,8 @@ export interface NextState {
    * It is saved again in place of the open session's id, with its own draft untouched.
    */
   savedSessionId: string | null
+  /** The session that the new conversation became last, with everything in its composer. */
+  startedSessionId: string | null
   snapshot: SessionSnapshot | null
   /** Ascending by ordinal. Not deeply reactive: replace the list and the turn, do not edit them. */
   turns: TurnRecord[]
@@ -136,6 +138,7 @@ function initialState(): NextState {
 
     session: null,
     savedSessionId: null,
+    startedSessionId: null,
     snapshot: null,
     turns: [],
     turnsPathRevision: '',

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { useWeixinFiles } from '@test/support/fakeFiles'
 import { until, useNextRig } from '@test/support/nextStore'
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { getActivePinia } from 'pinia'
@@ -73,11 +74,11 @@ it('does not tell the failure of an action in the conversation that was opened m
 })
 
 it('keeps an upload for the conversation in which it was picked', async () => {
-  const { next, sessionId, frame, composer, press } = await openComposer()
-  const sourceScope = frame.chatScopeKey.value
+  const { next, sessionId, composer, press } = await openComposer()
   const receipt = { name: 'a.csv', reference: { kind: 'file', path: 'uploads/a.csv' } } as FinishedUpload
   next.newSession()
-  composer.getComponent(NextComposerUploads).vm.$emit('ready', { receipt, sourceScope, generation: next.generation })
+  const upload = { receipt, conversationKey: sessionId, generation: next.generation }
+  composer.getComponent(NextComposerUploads).vm.$emit('ready', upload)
   expect(next.workspaceReferences).toEqual([])
 
   await next.openSession(sessionId)
@@ -85,6 +86,28 @@ it('keeps an upload for the conversation in which it was picked', async () => {
   await press('添加这些文件的引用')
   expect(next.workspaceReferences).toEqual([{ kind: 'file', path: 'uploads/a.csv', name: 'a.csv' }])
   expect(composer.text()).not.toContain('已保存到工作区')
+})
+
+it.each([
+  ['gets its session', true],
+  ['goes on along a new path', false],
+])('keeps an upload with its conversation when that %s', async (_, isNew) => {
+  const { next, composer } = await openComposer()
+  const put = gateway.faults.hold('PUT workspace/uploads/:id/content')
+  if (isNew) next.newSession()
+  await nextTick()
+  const sending = isNew ? next.send('第一条') : next.resendMessage(next.turns[0].messages[0], '改过的问题')
+  useWeixinFiles().picks.push([{ name: 'a.csv', content: 'abc' }])
+  void composer.getComponent(NextComposerUploads).vm.choose()
+  await Promise.all([sending, put.arrived])
+  await nextTick()
+  expect(composer.text()).toContain('a.csv')
+
+  put.release()
+  await until(() => next.workspaceReferences[0]?.path === 'uploads/a.csv')
+  next.newSession()
+  await nextTick()
+  expect(composer.text()).not.toContain('a.csv')
 })
 
 it('lets pasted links pass the limit of references, but neither the menu nor the send', async () => {

@@ -3,7 +3,7 @@ import { AppConfig } from '@/platform/config'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { credentialHeaders } from '@/services/api/http'
 import { filledText, isCount, isRecord, textOf } from '@/utils/values'
-import type { UploadEntry } from './uploadRow'
+import { isUnfinished, type UploadEntry } from './uploadRow'
 
 type Row = UploadEntry['row']
 
@@ -11,34 +11,29 @@ const MAX_SAVED_ROWS = 40
 const RESTORED_TEXT = '文件数据已释放，请检查保存状态或重新选择原文件。'
 
 /** Empty for a user without an id, whose rows are not kept. */
-export function uploadStorageKey(scopeKey: string): string {
+export function uploadStorageKey(conversationKey: string): string {
   const { uid } = credentialHeaders()
-  // The scope begins with a count of sign-outs, which is 0 again after a restart.
-  const lastingScope = scopeKey.replace(/^\[\d+,/, '[0,')
+  // The form in which earlier versions have saved their rows.
+  const scope = JSON.stringify([0, conversationKey, null])
   const address = encodeURIComponent(AppConfig.apiBaseUrl)
-  return uid ? `mirt.uploads.v1:${address}:${uid}:${encodeURIComponent(lastingScope)}` : ''
+  return uid ? `mirt.uploads.v1:${address}:${uid}:${encodeURIComponent(scope)}` : ''
 }
 
 export function saveRows(key: string, rows: Row[]): void {
   if (!key) return
-  const records = rows.filter(row => row.status !== 'ready').map(({ error, ...record }) => record)
+  const records = rows.filter(isUnfinished).map(({ error, ...record }) => record)
   if (records.length > 0) writeStorage(key, records.slice(-MAX_SAVED_ROWS))
   else removeStorage(key)
 }
 
 function restoredRow(item: unknown): Row[] {
-  if (!isRecord(item) || item.status === 'ready') return []
+  if (!isRecord(item) || item.status === 'ready' || item.status === 'cancelled') return []
   const { requestId, name, size } = item
   if (typeof requestId !== 'string' || typeof name !== 'string') return []
   if (!isCount(size)) return []
 
   const file = { requestId, uploadId: filledText(item.uploadId), name, size, type: textOf(item.type) }
-  const row = { ...file, cancelRequested: item.cancelRequested === true }
-  return [
-    item.status === 'cancelled'
-      ? { ...row, status: 'cancelled' }
-      : { ...row, status: 'reselect', error: RESTORED_TEXT },
-  ]
+  return [{ ...file, cancelRequested: item.cancelRequested === true, status: 'reselect', error: RESTORED_TEXT }]
 }
 
 export function restoreRows(key: string): Row[] {

@@ -19,10 +19,17 @@ function shownRow({ row, file }: UploadEntry): UploadRow {
   return { ...row, canRetry: row.status === 'failed' && file !== undefined }
 }
 
-export function createUploadList(scopeKey: string, onReady: (receipt: FinishedUpload) => void) {
+function restoreEntries(conversationKey: string): UploadEntry[] {
+  return restoreRows(uploadStorageKey(conversationKey)).map(row => ({ row, token: 0, mayHaveRecord: true }))
+}
+
+export function createUploadList(
+  firstConversationKey: string,
+  onReady: (receipt: FinishedUpload, conversationKey: string) => void,
+) {
   const account = uploadAuthorization()
-  const storageKey = uploadStorageKey(scopeKey)
-  const entries = restoreRows(storageKey).map((row): UploadEntry => ({ row, token: 0, mayHaveRecord: true }))
+  let conversationKey = firstConversationKey
+  const entries = restoreEntries(conversationKey)
   const rows = shallowRef(entries.map(shownRow))
   const reportedIds = new Set<string>()
   let isDisposed = false
@@ -34,9 +41,18 @@ export function createUploadList(scopeKey: string, onReady: (receipt: FinishedUp
     if (!isAlive()) return
     rows.value = entries.map(shownRow)
     saveRows(
-      storageKey,
+      uploadStorageKey(conversationKey),
       entries.map(entry => entry.row),
     )
+  }
+
+  /** The rows join those that are saved for the other conversation. */
+  function moveTo(otherConversationKey: string): void {
+    if (!isAlive()) return
+    saveRows(uploadStorageKey(conversationKey), [])
+    conversationKey = otherConversationKey
+    entries.unshift(...restoreEntries(conversationKey))
+    publish()
   }
 
   /** Stops whatever was under way for the row. The returned test tells whether this work is still the latest. */
@@ -57,7 +73,7 @@ export function createUploadList(scopeKey: string, onReady: (receipt: FinishedUp
     entry.row.uploadId = receipt.id
     if (isFinished(receipt) && !reportedIds.has(receipt.id)) {
       reportedIds.add(receipt.id)
-      onReady({ ...receipt, name: receipt.name ?? entry.row.name })
+      onReady({ ...receipt, name: receipt.name ?? entry.row.name }, conversationKey)
     }
     show(entry, outcomeOfReceipt(entry, receipt))
   }
@@ -70,5 +86,5 @@ export function createUploadList(scopeKey: string, onReady: (receipt: FinishedUp
     }
   }
 
-  return { entries, rows, isAlive, publish, beginWork, show, applyReceipt, dispose }
+  return { entries, rows, isAlive, publish, moveTo, beginWork, show, applyReceipt, dispose }
 }

@@ -7,8 +7,9 @@ import { newRequestId } from '@/services/api/requestId'
 import { ignore } from '@/utils/attempt'
 import {
   createUploadRecord,
-  isOpen,
+  isFinished,
   isRecordGone,
+  isUnclear,
   readUploadRecord,
   requestUploadCancel,
 } from '../transfer/uploadProtocol'
@@ -16,6 +17,7 @@ import type { UploadList } from './uploadList'
 import { notUploaded, type UploadEntry, type UploadOutcome } from './uploadRow'
 
 const CANCELLED: UploadOutcome = { status: 'cancelled' }
+const GIVEN_UP: UploadOutcome = { status: 'cancelled', error: '不会随消息发送，但可能仍会保存到工作区。' }
 
 function ownReceipt({ row }: UploadEntry, receipt: UploadReceipt): UploadReceipt {
   const { request_id = row.requestId, name = row.name, size = row.size } = receipt
@@ -78,8 +80,8 @@ async function settleCancel(list: UploadList, entry: UploadEntry, wasRefused: bo
   try {
     const receipt = await ensureUploadRecord(list, entry)
     if (!isCurrent()) return
-    // A record that may not be cancelled and never gets its content must not keep the user from sending.
-    if (wasRefused && isOpen(receipt)) list.show(entry, CANCELLED)
+    // A record that may not be cancelled must not keep the user from sending, whatever becomes of it.
+    if (wasRefused && !isFinished(receipt)) list.show(entry, isUnclear(receipt) ? GIVEN_UP : CANCELLED)
     else list.applyReceipt(entry, receipt)
   } catch (failure) {
     if (!isCurrent()) return

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { SampleFile } from '@test/harness/weixinHost/files'
 import { useWeixinFiles } from '@test/support/fakeFiles'
 import { platform } from '@test/support/fakePlatform'
@@ -8,7 +8,8 @@ import { createUploadStore } from './uploadStore'
 import { statusLine } from './uploadWording'
 
 const gateway = useGateway({ sampleData: false })
-const [CREATE, PUT, STATUS, CANCEL] = [
+const [LIMITS, CREATE, PUT, STATUS, CANCEL] = [
+  'GET workspace/uploads/limits',
   'POST workspace/uploads',
   'PUT workspace/uploads/:id/content',
   'GET workspace/uploads/upload-1',
@@ -25,9 +26,9 @@ beforeEach(() => {
   lendCredential(gateway)
 })
 
-function open({ generation = 0, referenceCount = 0 } = {}) {
+function open({ referenceCount = 0 } = {}) {
   const ready: string[] = []
-  const store = createUploadStore(JSON.stringify([generation, 'new', null]), {
+  const store = createUploadStore('new', {
     referenceCount: () => referenceCount,
     onReady: receipt => ready.push(receipt.reference.path),
   })
@@ -41,6 +42,11 @@ function open({ generation = 0, referenceCount = 0 } = {}) {
     pick: (...files: SampleFile[]) => (device.picks.push(files), store.choose()),
     pickAgain: (file = aFile()) => (device.picks.push([file]), store.reselect(id())),
   }
+}
+
+function refuseCancelWhileSaving(): void {
+  gateway.workspace.setUploadStatus('upload-1', 'saving')
+  gateway.faults.answer(CANCEL, 409)
 }
 
 /** A row whose record exists and whose content has not arrived. */
@@ -70,6 +76,16 @@ describe('uploading', () => {
     await store.check()
     expect(store.ready).toEqual(['uploads/a.txt', 'uploads/b.txt', 'uploads/c.txt'])
     expect([gateway.requests(PUT).length, platform.storage.size]).toEqual([3, 0])
+  })
+
+  it('has a row as soon as a file is picked, so that the message waits for it', async () => {
+    const store = open()
+    const limits = { max_file_bytes: 9, max_batch_files: 9, max_batch_bytes: 9, max_references: 9 }
+    gateway.faults.answer(LIMITS, 200, limits)
+    gateway.faults.hang(LIMITS)
+    gateway.faults.hang(CREATE)
+    void store.pick(aFile())
+    await vi.waitFor(() => expect(store.statuses()).toEqual(['pending']))
   })
 
   it('finds its record again after a lost creation', async () => {
@@ -160,6 +176,7 @@ describe('cancelling', () => {
   it.each([
     ['its reply is lost', () => gateway.faults.loseReply(CANCEL)],
     ['it is refused', () => gateway.faults.answer(CANCEL, 409)],
+    ['it is refused while the file is being saved', refuseCancelWhileSaving],
     ['the record is gone', () => gateway.workspace.forgetUpload('upload-1')],
   ])('ends when %s', async (_case, prepare) => {
     const store = await withFailedRow()
@@ -216,8 +233,8 @@ describe('an answer of the gateway', () => {
 })
 
 describe('after a restart', () => {
-  it('reports what arrived, asks again for what did not, and keeps what was cancelled', async () => {
-    const before = open({ generation: 3 })
+  it('reports what arrived, asks again for what did not, and forgets what was cancelled', async () => {
+    const before = open()
     const held = gateway.faults.hold(PUT)
     void before.pick(aFile('a.txt'), aFile('b.txt'), aFile('c.txt'))
     await held.arrived
@@ -226,9 +243,9 @@ describe('after a restart', () => {
 
     const store = open()
     const released = 'reselect 文件数据已释放，请检查保存状态或重新选择原文件。'
-    expect(store.shown()).toEqual([released, released, 'cancelled 已取消'])
+    expect(store.shown()).toEqual([released, released])
     await store.check()
-    expect([store.statuses(), store.ready]).toEqual([['ready', 'reselect', 'cancelled'], ['uploads/a.txt']])
+    expect([store.statuses(), store.ready]).toEqual([['ready', 'reselect'], ['uploads/a.txt']])
     expect(before.ready).toEqual([])
   })
 

@@ -3,7 +3,7 @@ import { chooseFiles, reopenFileChooser } from '@/platform/files/chooseFiles'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { GatewayApi } from '@/services/api/gatewayApi'
-import type { FinishedUpload } from '@/services/api/records/uploads'
+import type { FinishedUpload, UploadLimits } from '@/services/api/records/uploads'
 import { newRequestId } from '@/services/api/requestId'
 import { registerLogoutHook } from '@/stores/auth/logoutHooks'
 import { REFERENCE_LIMIT } from '@/stores/next/limits'
@@ -16,8 +16,8 @@ import { isUnfinished, type UploadEntry } from './uploadRow'
 interface UploadHost {
   /** How many references the message being written holds already. */
   referenceCount(): number
-  /** Told once for each finished upload. */
-  onReady(receipt: FinishedUpload): void
+  /** Told once for each finished upload, with the conversation that it belongs to by then. */
+  onReady(receipt: FinishedUpload, conversationKey: string): void
 }
 
 export type UploadStore = ReturnType<typeof createUploadStore>
@@ -35,8 +35,8 @@ function entryFor(file: PickedFile): UploadEntry {
 /** An attempt is running or waits for its turn. */
 const isUnderWay = ({ row }: UploadEntry) => row.status === 'pending' || row.status === 'uploading'
 
-export function createUploadStore(scopeKey: string, host: UploadHost) {
-  const list = createUploadList(scopeKey, host.onReady)
+export function createUploadStore(conversationKey: string, host: UploadHost) {
+  const list = createUploadList(conversationKey, host.onReady)
   const { entries, isAlive } = list
   let isChoosing = false
   /** Files go strictly one after another, also those that are retried while a batch runs. */
@@ -44,7 +44,6 @@ export function createUploadStore(scopeKey: string, host: UploadHost) {
 
   const entryOf = (requestId: string) =>
     isAlive() ? entries.find(({ row }) => row.requestId === requestId) : undefined
-  const fetchLimits = async () => readUploadLimits(await GatewayApi.workspace.uploadLimits())
 
   function upload(entry: UploadEntry): Promise<void> {
     const isCurrent = list.beginWork(entry)
@@ -68,9 +67,8 @@ export function createUploadStore(scopeKey: string, host: UploadHost) {
     }
   }
 
-  async function startFiles(files: PickedFile[]): Promise<void> {
-    const limits = await fetchLimits()
-    if (!isAlive()) return
+  /** The rows are there at once: until then the message could be sent without its files. */
+  async function startFiles(files: PickedFile[], limits: UploadLimits): Promise<void> {
     assertWithinLimits(files, limits)
     const cap = Math.min(REFERENCE_LIMIT, limits.max_references)
     const unfinished = entries.filter(({ row }) => isUnfinished(row))
@@ -88,8 +86,8 @@ export function createUploadStore(scopeKey: string, host: UploadHost) {
     if (isChoosing) return reopenFileChooser()
     isChoosing = true
     try {
-      const limits = await fetchLimits()
-      if (isAlive()) await withPickedFiles(limits.max_batch_files, startFiles)
+      const limits = readUploadLimits(await GatewayApi.workspace.uploadLimits())
+      if (isAlive()) await withPickedFiles(limits.max_batch_files, files => startFiles(files, limits))
     } catch (failure) {
       failWhileAlive(failure)
     } finally {
@@ -143,5 +141,5 @@ export function createUploadStore(scopeKey: string, host: UploadHost) {
   }
 
   liveStores.add(dispose)
-  return { rows: list.rows, isAlive, choose, check, retry, cancel, reselect, dispose }
+  return { rows: list.rows, isAlive, moveTo: list.moveTo, choose, check, retry, cancel, reselect, dispose }
 }

@@ -2,18 +2,19 @@ import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import type { FinishedUpload } from '@/services/api/records/uploads'
 import { useNextStore } from '@/stores/next'
+import { NEW_CONVERSATION } from '@/stores/next/types'
 import { countReferences } from '../composer/draftReferences'
 import { createUploadStore, type UploadStore } from './uploadStore'
 
 export interface UploadReady {
   receipt: FinishedUpload
-  /** The composer in which the file was picked, which need not be the one on screen. */
-  sourceScope: string
+  /** The conversation in which the file was picked, which need not be the one on screen. */
+  conversationKey: string
   generation: number
 }
 
 /** One upload store for each conversation's composer, so that an upload goes on while another one is shown. */
-export function useComposerUploads(currentScope: () => string, reportReady: (upload: UploadReady) => void) {
+export function useComposerUploads(currentKey: () => string, reportReady: (upload: UploadReady) => void) {
   const next = useNextStore()
   const stores = new Map<string, UploadStore>()
   const shownStore = shallowRef<UploadStore>()
@@ -21,32 +22,43 @@ export function useComposerUploads(currentScope: () => string, reportReady: (upl
 
   const rows = computed(() => shownStore.value?.rows.value.filter(row => row.status !== 'ready') ?? [])
 
-  function createStore(sourceScope: string): UploadStore {
+  function createStore(): UploadStore {
     const { generation } = next
-    return createUploadStore(sourceScope, {
+    const store: UploadStore = createUploadStore(currentKey(), {
       referenceCount() {
-        if (currentScope() !== sourceScope) return 0
+        if (shownStore.value !== store) return 0
         return countReferences([...next.workspaceReferences, ...next.assetReferences])
       },
-      onReady(receipt) {
-        if (next.generation === generation) reportReady({ receipt, sourceScope, generation })
+      onReady(receipt, conversationKey) {
+        if (next.generation === generation) reportReady({ receipt, conversationKey, generation })
       },
     })
+    return store
   }
 
-  function uploadStoreForScope(): UploadStore {
-    const known = stores.get(currentScope())
+  function showStore(): UploadStore {
+    const known = stores.get(currentKey())
     if (known && !known.isAlive()) known.dispose()
-    const store = known?.isAlive() ? known : createStore(currentScope())
-    stores.set(currentScope(), store)
+    const store = known?.isAlive() ? known : createStore()
+    stores.set(currentKey(), store)
     shownStore.value = store
     return store
+  }
+
+  /** The new conversation has become this session, and its uploads go with the rest of its composer. */
+  function moveInto(sessionId: string): void {
+    const store = stores.get(NEW_CONVERSATION)
+    if (!store) return
+    stores.get(sessionId)?.dispose()
+    stores.delete(NEW_CONVERSATION)
+    stores.set(sessionId, store)
+    store.moveTo(sessionId)
   }
 
   async function runUserAction(action: (store: UploadStore) => Promise<void>): Promise<void> {
     notice.value = ''
     try {
-      await action(uploadStoreForScope())
+      await action(showStore())
     } catch (failure) {
       notice.value = failureText(failure, '上传操作未完成')
     }
@@ -58,13 +70,19 @@ export function useComposerUploads(currentScope: () => string, reportReady: (upl
   }
 
   watch(
-    [currentScope, () => next.generation],
+    [currentKey, () => next.generation],
     ([, generation], [, generationBefore]) => {
       if (generation !== generationBefore) disposeStores()
       notice.value = ''
-      void uploadStoreForScope().check()
+      void showStore().check()
     },
     { immediate: true },
+  )
+  // At once, before the watcher above looks for the session's store.
+  watch(
+    () => next.startedSessionId,
+    sessionId => sessionId && moveInto(sessionId),
+    { flush: 'sync' },
   )
   onBeforeUnmount(disposeStores)
 
