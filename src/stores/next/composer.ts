@@ -6,7 +6,7 @@ import type { StoreContext } from './context'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from './types'
 
 interface Needs extends StoreContext {
-  scheduleWorkspacePersistence(): void
+  scheduleWorkspacePersistence(change?: 'typing'): void
 }
 
 const workspaceKey = ({ kind, path }: WorkspaceReference) => `${kind}:${path}`
@@ -26,16 +26,16 @@ function withNew<T>(held: T[], added: T[], keyOf: (reference: T) => string): T[]
 /** The draft and the references in the composer, kept apart for each conversation. */
 export function useComposer({ state, getters, scheduleWorkspacePersistence }: Needs) {
   /** The drafts stand in the order of their last edit: when there are too many to store, the first go. */
-  function noteEdit(): void {
+  function noteEdit(change?: 'typing'): void {
     const key = getters.conversationKey.value
     delete state.drafts[key]
     state.drafts[key] = state.draft
-    scheduleWorkspacePersistence()
+    scheduleWorkspacePersistence(change)
   }
 
   function setDraft(text: string): void {
     state.draft = text
-    noteEdit()
+    noteEdit('typing')
   }
 
   /** Replaces the lists that are given. */

@@ -44,7 +44,7 @@ export const useNextStore = defineStore('next', () => {
 
   // Actions that are needed above the module that has them.
   const normalizeResearchTabs = (): void => tabs.normalizeResearchTabs()
-  const scheduleWorkspacePersistence = (): void => saved.scheduleWorkspacePersistence()
+  const scheduleWorkspacePersistence = (change?: 'typing'): void => saved.scheduleWorkspacePersistence(change)
   const openSession = (sessionId: string): Promise<void> => switching.openSession(sessionId)
   const subscribeRun = (runId: string, sessionId: string): void => runChannel.subscribeRun(runId, sessionId)
   const refreshSession = (sessionId: string): Promise<void> => refresh.refreshSession(sessionId)

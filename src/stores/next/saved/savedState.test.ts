@@ -60,7 +60,7 @@ describe('after a restart', () => {
 })
 
 describe('the record', () => {
-  it('is written after 300 ms of quiet, and every 2 s while the user keeps typing', async () => {
+  it('is written 300 ms after typing pauses, whatever else changes, and every 2 s while it goes on', async () => {
     const next = await start()
     vi.useFakeTimers()
     next.setDraft('一')
@@ -76,6 +76,13 @@ describe('the record', () => {
       seen.add(stored()?.drafts.new)
     }
     expect([...seen]).toEqual(['一', '第10键', '第20键'])
+
+    next.setDraft('最后一键')
+    vi.advanceTimersByTime(200)
+    next.setWorkbenchOpen(true)
+    next.openTab({ id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py' })
+    vi.advanceTimersByTime(100)
+    expect(stored()?.drafts.new).toBe('最后一键')
   })
 
   it('keeps the draft that was edited last, however long ago its conversation was first used', async () => {

@@ -83,14 +83,19 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   function cancelScheduledWrite(): void {
     clearTimeout(quietTimer)
     clearTimeout(deadlineTimer)
+    quietTimer = undefined
     deadlineTimer = undefined
   }
 
-  function scheduleWorkspacePersistence(): void {
+  /** Only typing puts off a write that is due. What a run changes meanwhile must not keep the last word unsaved. */
+  function scheduleWorkspacePersistence(change?: 'typing'): void {
     if (!storageKeyOf(state.userId)) return
-    clearTimeout(quietTimer)
-    quietTimer = setTimeout(persistWorkspace, QUIET_MS)
-    deadlineTimer ??= setTimeout(persistWorkspace, LONGEST_WAIT_MS)
+    if (change === 'typing') {
+      clearTimeout(quietTimer)
+      quietTimer = undefined
+      deadlineTimer ??= setTimeout(persistWorkspace, LONGEST_WAIT_MS)
+    }
+    quietTimer ??= setTimeout(persistWorkspace, QUIET_MS)
   }
 
   function withOtherBrowserTabs(own: WorkspaceRecord): WorkspaceRecord {

@@ -11,7 +11,7 @@ import type { FileOperationReceipt, WorkbenchState, WorkspaceTab } from './types
 interface WorkbenchTabsDependencies {
   state: NextState
   getters: Pick<NextGetters, 'workspaceTabs' | 'currentRunId' | 'hasPendingUserInput'>
-  scheduleWorkspacePersistence(): void
+  scheduleWorkspacePersistence(change?: 'typing'): void
   persistWorkspace(): void
 }
 
@@ -105,7 +105,7 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
     const tab = findTab(id)
     if (!tab) return
     Object.assign(tab, fields)
-    scheduleWorkspacePersistence()
+    scheduleWorkspacePersistence(fields.draft === undefined ? undefined : 'typing')
   }
 
   function setTabDraft(id: string, text: string): void {
