@@ -24,8 +24,12 @@ export function installAuthGates(container: Pinia): void {
   })
 
   installAuthFailureHandler(async () => {
+    const rejectedToken = auth.session?.accessToken
+    auth.followStoredSession()
+    // Another browser tab has signed in anew or out, and the stored session is no longer the rejected one.
+    const isReplaced = rejectedToken !== undefined && auth.session?.accessToken !== rejectedToken
     try {
-      await auth.logout()
+      if (!isReplaced) await auth.logout()
     } catch {
       auth.expireSession()
     } finally {

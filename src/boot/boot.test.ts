@@ -142,6 +142,40 @@ describe('a rejected credential', () => {
   })
 })
 
+describe('when another browser tab', () => {
+  const KEY = 'mirt.auth.session'
+
+  it.each([
+    ['signs out', () => undefined, false],
+    ['signs another user in', () => sessionFor(gateway, 1002), false],
+    ['signs the same user in anew', () => sessionFor(gateway), true],
+  ])('%s, the session here follows', async (_, signIn, goesOn) => {
+    storeSession()
+    launchApp(MAIN)
+    await pause()
+    const stored = signIn()
+    if (stored) platform.storage.set(KEY, stored)
+    else platform.storage.delete(KEY)
+
+    window.dispatchEvent(new StorageEvent('storage', { key: KEY }))
+    expect(useAuthStore().session).toEqual(goesOn ? stored : null)
+    expect(platform.storage.get(KEY)).toEqual(stored)
+    expect(platform.navigations.map(call => call.url)).toEqual(goesOn ? [] : [SIGN_IN])
+  })
+
+  it('has signed in anew, a rejected older token ends nothing', async () => {
+    storeSession()
+    launchApp(MAIN)
+    await pause()
+    gateway.accounts.revokeTokens()
+    storeSession()
+    await expect(apiRequest('/api/sessions')).rejects.toThrow()
+    await pause()
+    expect([useAuthStore().status, platform.storage.has(KEY)]).toEqual(['authenticated', true])
+    await apiRequest('/api/sessions')
+  })
+})
+
 describe('the iOS consent', () => {
   it('holds everything back until it is given', async () => {
     usePlatform('ios')

@@ -4,9 +4,12 @@ import { onColorSchemeChange, type ResolvedTheme } from '@/platform/screen/appea
 import { setTransitionListener } from '@/platform/routes/navigation'
 import { openPages } from '@/platform/routes/pageStack'
 import { isH5Platform } from '@/platform/probes'
+import { redirectToLoginIfNeeded } from '@/platform/routes/routing'
+import { onStoredElsewhere } from '@/platform/storage'
 import { awaitAuthInitialization } from '@/services/api/authGates'
 import { useAuthStore } from '@/stores/auth'
 import { realtimeLifecycle } from '@/stores/auth/realtimeLifecycle'
+import { holdsBrowserSession } from '@/stores/auth/storedSession'
 import { useFontSizeStore } from '@/stores/fontSize'
 import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
 import { useLaunchStore } from '@/stores/launch'
@@ -47,6 +50,14 @@ export function useAppLifecycle(): void {
     if (theme.preference === 'system') theme.apply()
   }
 
+  function followOtherBrowserTabs(changedKey: string | null) {
+    if (!holdsBrowserSession(changedKey) || auth.status !== 'authenticated') return
+    auth.followStoredSession()
+    // A new sign-in has removed the workspace record, which holds what was typed here.
+    if (auth.session) persistWorkspace()
+    else redirectToLoginIfNeeded(auth.status)
+  }
+
   function continueWithKnownAccount() {
     if (auth.status === 'authenticated') attempt(() => realtimeConnection.connect())
     // The launch hook may run before the first page exists.
@@ -76,5 +87,9 @@ export function useAppLifecycle(): void {
     if (!privacyPolicy.isPending()) foreground.handleHide()
   })
 
-  onBeforeUnmount(() => stopFollowingSystemTheme())
+  const stopFollowingStorage = onStoredElsewhere(followOtherBrowserTabs)
+  onBeforeUnmount(() => {
+    stopFollowingSystemTheme()
+    stopFollowingStorage()
+  })
 }

@@ -63,3 +63,13 @@ export function removeStorage(key: string): void {
 export function storageKeys(): string[] {
   return attempt(() => (hasRawStorage('read') ? uni.getStorageInfoSync().keys : Object.keys(localStorage))) ?? []
 }
+
+/**
+ * Reports what another browser tab has stored or removed: the key, or null for everything. Nothing else shares a
+ * storage, so outside a browser it never does.
+ */
+export function onStoredElsewhere(report: (key: string | null) => void): () => void {
+  const listener = ({ key }: StorageEvent) => report(key)
+  attempt(() => window.addEventListener('storage', listener))
+  return () => attempt(() => window.removeEventListener('storage', listener))
+}

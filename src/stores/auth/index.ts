@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { AppConfig, isRealMode } from '@/platform/config'
+import { isH5Platform } from '@/platform/probes'
 import { authAdapterFor, resolveAuthAdapterKind, type AuthAdapterKind } from '@/services/api/account/adapters'
 import type { LoginInput } from '@/services/api/account/phoneLogin'
 import { isUserId, type AuthSession, type AuthUser } from '@/services/api/account/session'
@@ -130,6 +131,23 @@ export const useAuthStore = defineStore('auth', () => {
     endSession(adapterKind())
   }
 
+  /**
+   * Another browser tab may have signed in or out. The same user goes on here with the new credential. Anyone else's
+   * session ends, and the stored one stays: it is the other tab's.
+   */
+  function followStoredSession(): void {
+    if (!isH5Platform() || status.value !== 'authenticated' || !session.value) return
+    const stored = loadSession(adapterKind()).session
+    if (stored?.user.id === session.value.user.id) {
+      session.value = stored
+      return
+    }
+    runLogoutHooks()
+    attempt(stopRealtime)
+    leaveSession('anonymous')
+    currentAdapter.value = null
+  }
+
   /** Throws when the native app cannot store the change; the new user is shown all the same. */
   function updateSessionUser(user: AuthUser): void {
     if (status.value !== 'authenticated' || !session.value) return
@@ -138,5 +156,16 @@ export const useAuthStore = defineStore('auth', () => {
     installCredentialProvider()
   }
 
-  return { session, status, error, currentAdapter, login, restore, logout, expireSession, updateSessionUser }
+  return {
+    session,
+    status,
+    error,
+    currentAdapter,
+    login,
+    restore,
+    logout,
+    expireSession,
+    followStoredSession,
+    updateSessionUser,
+  }
 })

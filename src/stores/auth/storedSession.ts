@@ -71,6 +71,11 @@ export function removeForeignSession(kind: AuthAdapterKind): void {
   if (kind === 'weapp') removeStorage(BROWSER_KEY)
 }
 
+/** Whether a change of this key, or with null of all, may have changed the session of a browser. */
+export function holdsBrowserSession(key: string | null): boolean {
+  return key === null || key === BROWSER_KEY
+}
+
 /** A stored value that is no usable session is removed on the way. */
 export function loadSession(kind: AuthAdapterKind): LoadedSession {
   removeForeignSession(kind)

@@ -1,6 +1,7 @@
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import type { FinishedUpload } from '@/services/api/records/uploads'
+import { useAuthStore } from '@/stores/auth'
 import { useNextStore } from '@/stores/next'
 import { NEW_CONVERSATION } from '@/stores/next/types'
 import { countReferences } from '../composer/draftReferences'
@@ -15,6 +16,7 @@ export interface UploadReady {
 
 /** One upload store for each conversation's composer, so that an upload goes on while another one is shown. */
 export function useComposerUploads(currentKey: () => string, reportReady: (upload: UploadReady) => void) {
+  const auth = useAuthStore()
   const next = useNextStore()
   const stores = new Map<string, UploadStore>()
   const shownStore = shallowRef<UploadStore>()
@@ -70,7 +72,8 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
   }
 
   watch(
-    [currentKey, () => next.generation],
+    // With a new credential the old stores are dead, and their rows have to be taken up again.
+    [currentKey, () => next.generation, () => auth.session?.accessToken],
     ([, generation], [, generationBefore]) => {
       if (generation !== generationBefore) disposeStores()
       notice.value = ''

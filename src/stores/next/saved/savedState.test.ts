@@ -1,8 +1,10 @@
+import { lendCredential } from '@test/support/gateway'
 import { useNextRig } from '@test/support/nextStore'
 import { createPinia } from 'pinia'
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { AppConfig } from '@/platform/config'
 import { readStorage } from '@/platform/storage'
+import { removeUserStorage } from '@/stores/userStorage'
 import { useNextStore } from '..'
 import { workspaceStorageKey } from './storageKey'
 import type { WorkspaceRecord } from './types'
@@ -151,6 +153,24 @@ describe('the record', () => {
     other.closeTab('file:b.py')
     for (const store of [other, next]) store.persistWorkspace()
     expect(unsaved()).toEqual([])
+  })
+
+  it('is whole again when the user has signed in anew in another browser tab, which removed it', async () => {
+    const next = await start()
+    next.setDraft('早先写的')
+    next.persistWorkspace()
+
+    removeUserStorage('1001')
+    lendCredential(gateway)
+    const other = useNextStore(createPinia())
+    onTestFinished(other.dispose)
+    await other.initialize('1001')
+    await other.openSession(gateway.conversation.seedSession())
+    other.setDraft('刚写的')
+    other.persistWorkspace()
+
+    next.persistWorkspace()
+    expect(Object.values(stored()!.drafts).sort()).toEqual(['刚写的', '早先写的'])
   })
 
   it('follows references and tab fields that a screen sets', async () => {

@@ -1,6 +1,7 @@
 import { AppConfig } from '@/platform/config'
 import { isH5Platform } from '@/platform/probes'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
+import { credentialHeaders } from '@/services/api/http'
 import { attempt } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
 import type { NextState } from '../state'
@@ -20,6 +21,8 @@ interface SavedStateDependencies {
   rememberComposerReferences(): void
   restoreComposerReferences(sessionId: string | null): void
 }
+
+const currentAccount = () => credentialHeaders().Authorization
 
 function workspaceValuesOf(state: NextState): WorkspaceValues {
   const { draft, drafts, savedSessionId, session } = state
@@ -43,6 +46,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   let deadlineTimer: ReturnType<typeof setTimeout> | undefined
   /** This browser tab's own work when it last read or wrote the record. */
   let lastSaved = NO_WORK
+  /** The credential with which `lastSaved` was read or written. */
+  let lastAccount: string | undefined
 
   function storageKeyOf(userId: string): string | null {
     return workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -56,6 +61,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
 
     const record = readRecord()
     lastSaved = record ?? NO_WORK
+    lastAccount = currentAccount()
     if (record) takeOver(record)
   }
 
@@ -112,6 +118,10 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     cancelScheduledWrite()
     const key = storageKeyOf(state.userId)
     if (!key) return
+
+    // The user has signed in anew in another browser tab, which removed the record: all of it has to be saved again.
+    if (lastAccount !== currentAccount()) lastSaved = NO_WORK
+    lastAccount = currentAccount()
 
     attempt(() => {
       rememberComposerReferences()
