@@ -56,6 +56,7 @@ describe('images', () => {
   it.each([
     ['![a](artifacts/%E5%9B%BE.png?v=1)', ['artifacts/图.png']],
     ['![](./artifacts/a.png "t") ![b](/home/mirt/workspace/b.png)', ['artifacts/a.png', 'b.png']],
+    ['![a](artifacts/a(1).png)', ['artifacts/a(1).png']],
     ['![a](other/a.png) ![a](artifacts/../a.png)', [undefined, undefined]],
     ['\\![a](artifacts/a.png) `![a](artifacts/a.png)` \\\\![b](artifacts/b.png)', ['artifacts/b.png']],
   ])('%s', (text, paths) => {
@@ -86,6 +87,7 @@ describe('website links', () => {
     ['[Read More](HTTP://A.CN./x)', 'a.cn', 'https://a.cn/favicon.ico'],
     ['[https://a.cn](https://a.cn)', 'a.cn', 'https://a.cn/favicon.ico'],
     ['[ 年报\\] ](https://a.cn)', '年报]', 'https://a.cn/favicon.ico'],
+    ['[年报(1)](https://c.cn/a_(1).pdf)', '年报(1)', 'https://c.cn/favicon.ico'],
     ['[x](https://b.cn/2)', '第二页', 'https://cdn.b.cn/i.png'],
     ['[x](https://b.cn/3)', '乙站', 'https://b.cn/favicon.ico'],
   ])('names %s', (text, label, icon) => {

@@ -1,4 +1,6 @@
+import { holdsAddress, replaceAddresses } from './addresses'
 import { replaceCodeSpans } from './codeSpans'
+import { emphasize } from './emphasis'
 import { replaceLinks } from './links'
 import { Placeholders } from './placeholders'
 
@@ -8,41 +10,9 @@ interface HeldMarkup {
   written: string
 }
 
-const Strong = { open: '<strong class="md-strong">', close: '</strong>' }
-const Italic = { open: '<em class="md-em">', close: '</em>' }
-
-const EmphasisRules = [
-  { mark: '**', pattern: /\*\*([^*]+)\*\*/g, ...Strong },
-  { mark: '__', pattern: /__([^_]+)__/g, ...Strong },
-  { mark: '*', pattern: /\*([^*\n]+)\*/g, ...Italic },
-  { mark: '_', pattern: /_([^_\n]+)_/g, ...Italic },
-  { mark: '~~', pattern: /~~([^~]+)~~/g, open: '<del>', close: '</del>' },
-]
-
-function isWellNested(html: string): boolean {
-  let depth = 0
-  for (let tag = html.indexOf('<'); tag >= 0 && depth >= 0; tag = html.indexOf('<', tag + 1)) {
-    depth += html[tag + 1] === '/' ? -1 : 1
-  }
-  return depth === 0
-}
-
-/** Marks may cross ("**a _b** c_") but elements may not, and only browsers put that right by themselves. */
-function wrap(html: string, open: string, close: string): string {
-  return isWellNested(html) ? open + html + close : html.replace(/(^|>)([^<]+)/g, `$1${open}$2${close}`)
-}
-
-function emphasize(text: string): string {
-  let html = text
-  for (const { mark, pattern, open, close } of EmphasisRules) {
-    if (html.includes(mark)) html = html.replace(pattern, (_whole, inner: string) => wrap(inner, open, close))
-  }
-  return html
-}
-
 /** The text must be escaped already. */
 export function renderInlineMarkdown(text: string): string {
-  if (!text.includes('`') && !text.includes('](')) return emphasize(text)
+  if (!text.includes('`') && !text.includes('](') && !holdsAddress(text)) return emphasize(text)
 
   const held = new Placeholders<HeldMarkup>('mirt', text)
   const asHtml = (stretch: string) => held.restore(stretch, markup => markup.html)
@@ -57,5 +27,6 @@ export function renderInlineMarkdown(text: string): string {
     const href = written.replace(/&lt;/g, '%3C').replace(/&gt;/g, '%3E')
     return held.hold({ html: `<a class="md-link" href="${href}">${asHtml(label)}</a>`, written })
   })
-  return asHtml(emphasize(withoutLinks))
+  const withoutAddresses = replaceAddresses(withoutLinks, address => held.hold({ html: address, written: address }))
+  return asHtml(emphasize(withoutAddresses))
 }

@@ -1,4 +1,6 @@
 const QUOTE = '&quot;'
+/** The rest of a link whose address holds pairs of brackets: "https://x.cn/a(1).pdf)". */
+const TargetWithBrackets = /([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)(?:\s+&quot;[^)]*&quot;)?\)/y
 
 function indexOfMatch(text: string, pattern: RegExp, from: number): number {
   pattern.lastIndex = from
@@ -27,6 +29,14 @@ export function replaceLinks(text: string, write: (label: string, target: string
     const targetStart = labelEnd + 2
     // A target that starts inside one that led nowhere ends at the same place.
     if (labelEnd === start + 1 || text[labelEnd + 1] !== '(' || targetStart <= targetEnd) continue
+
+    TargetWithBrackets.lastIndex = targetStart
+    const bracketed = TargetWithBrackets.exec(text)
+    if (bracketed) {
+      result += text.slice(position, start) + write(text.slice(start + 1, labelEnd), bracketed[1])
+      position = TargetWithBrackets.lastIndex
+      continue
+    }
 
     if (linkEnd < targetStart) linkEnd = text.indexOf(')', targetStart)
     if (linkEnd < 0) break

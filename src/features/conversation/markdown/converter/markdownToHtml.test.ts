@@ -70,10 +70,43 @@ describe('inline text', () => {
     ['`*a*` ``b`c``', '<code>*a*</code> <code>b`c</code>'],
     ['[*a* `b`](HTTPS://x.cn/?a&b "t")', '<a href="HTTPS://x.cn/?a&amp;b">*a* <code>b</code></a>'],
     ['[*a*](javascript:b) ![c](d.png)', '<em>a</em> !c'],
+    ['[a](javascript:b//https://x)', 'a'],
+    ['[a](https://x.cn/b_(c)_d "t")) [e](./f(1).md)', '<a href="https://x.cn/b_(c)_d">a</a>) e'],
+    ['**https://x.cn/index_detail_300**，a_b_c@x.cn', '<strong>https://x.cn/index_detail_300</strong>，a_b_c@x.cn'],
     ['[a](http://x.cn/`b`)', '<a href="http://x.cn/`b`">a</a>'],
     ['\uE000mirt0x0\uE001 `a` b_c_d', '\uE000mirt0x0\uE001 <code>a</code> b<em>c</em>d'],
   ])('%j', (text, html) => {
     expect(bare(text)).toBe(`<p>${html}</p>`)
+  })
+
+  it.each([
+    '100*12.5*3 = 3750，成交额 * 0.0003 * 2',
+    '(1+r)**252 - 1，波动 = std * 16',
+    '*ST康美、*ST海润，S*ST佳通',
+    '市值=股价*总股本*汇率',
+    '成交额*0.0003*佣金率，税率*2',
+    '（收盘价-成本价）*股数*0.999，close*volume*2',
+    '波动率**2 + 跟踪误差**2，(1+收益率)**年数',
+    '*注：按股价*总股本计算',
+    '净利润*、营收*为预测，见 *.csv 和 *.xlsx',
+    '从3~~5%升到8~~10%',
+  ])('keeps the signs and names of %j', text => {
+    expect(bare(text)).toBe(`<p>${text}</p>`)
+  })
+
+  it.each([
+    ['涨幅**+12.5%**左右，PE**15.2**倍，ROE**15%**', ['+12.5%', '15.2', '15%']],
+    ['**沪深300**ETF与**中证500**2024年**涨幅**', ['沪深300', '中证500', '涨幅']],
+    ['**注意：**本产品**“龙头”**（**年报**）', ['注意：', '“龙头”', '年报']],
+    ['**重点****风险**，**华泰(510300)**ETF', ['重点', '风险', '华泰(510300)']],
+    ['***ST康美**、**ST海润**、**关注*ST信威**', ['*ST康美', 'ST海润', '关注*ST信威']],
+    ['**盈亏 100*12.5*3**，**年化 = (1+r)**252 - 1**', ['盈亏 100*12.5*3', '年化 = (1+r)**252 - 1']],
+    ['1.05**10 = 1.63，约**1.63倍**；(1+r)**(252/n)，回撤**12%**', ['1.63倍', '12%']],
+    ['行业的*超额收益*仍为正，涨*12.5%*，*沪深300*指数', ['超额收益', '12.5%', '沪深300']],
+    ['成交额*0.0003 元，以上为*估算*。\n*注：仅供参考*', ['估算', '注：仅供参考']],
+  ])('emphasizes in %j only %j', (text, emphasized) => {
+    const { document } = new JSDOM(markdownToHtml(text)).window
+    expect([...document.querySelectorAll('strong, em')].map(element => element.textContent)).toEqual(emphasized)
   })
 
   it('finds the code spans and links that the plain, slow expressions find', () => {
@@ -84,8 +117,9 @@ describe('inline text', () => {
       { numRuns: 3000 },
     )
     fc.assert(
-      fc.property(textsOf(['[', ']', '](', '[a](b', ')', 'a', ' ', '&quot;']), text => {
-        const expected = text.replace(/\[([^\]]+)\]\(([^\s)]+)(?:\s+&quot;[^)]*&quot;)?\)/g, '<$1|$2>')
+      fc.property(textsOf(['[', ']', '](', '[a](b', '(', ')', 'a', ' ', '&quot;']), text => {
+        const links = /\[([^\]]+)\]\(([^\s()]*(?:\([^\s()]*\)[^\s()]*)+|[^\s)]+)(?:\s+&quot;[^)]*&quot;)?\)/g
+        const expected = text.replace(links, '<$1|$2>')
         expect(replaceLinks(text, (label, target) => `<${label}|${target}>`)).toBe(expected)
       }),
       { numRuns: 3000 },

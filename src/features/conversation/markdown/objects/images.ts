@@ -10,7 +10,7 @@ export interface MarkdownImage {
   path?: string
 }
 
-const ImageShape = /!\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+)(?:\s+"[^"\r\n]*")?\)/g
+const ImageShape = /!\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+(?:\([^\s()<>]*\)[^\s()<>]*)*)(?:\s+"[^"\r\n]*")?\)/g
 const WorkspaceSource = /^(?:(?:\.\/)?artifacts\/|\/home\/mirt\/workspace\/)/
 const WebSource = /^https?:\/\/[^\s<>"\\]+$/i
 /** Never SVG, which can carry script. */

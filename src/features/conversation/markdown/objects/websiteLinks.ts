@@ -22,7 +22,8 @@ const PrivateSuffix =
   /\.(?:localhost|local|localdomain|internal|lan|home|home\.arpa|test|invalid|example|corp|intranet|private|onion)$/
 const HostLabel = /^[a-z0-9](?:[a-z0-9-]*[a-z0-9])?$/
 /** Also matches escapes, to step over them: a search from each of many escaped brackets would take quadratic time. */
-const LinkShape = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\((https?:\/\/[^\s()<>]+)(?:\s+"[^"\r\n]*")?\)/gi
+const LinkShape =
+  /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\((https?:\/\/[^\s()<>]+(?:\([^\s()<>]*\)[^\s()<>]*)*)(?:\s+"[^"\r\n]*")?\)/gi
 
 /** A chip loads its site's icon unasked, so an answer must not be able to aim one at the user's own network. */
 export function parsePublicWebUrl(url: unknown): { hostname: string; protocol: string } | undefined {

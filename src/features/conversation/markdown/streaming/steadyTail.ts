@@ -4,6 +4,7 @@
  * drawn stays as it is.
  */
 import { endOfFence } from '../blocks/rawLines'
+import { endsInsideBold } from '../converter/asterisks'
 import { endOfRun, isBlank } from '../converter/lines'
 
 /** Longer than any mark, label or address that is worth waiting for. */
@@ -13,6 +14,10 @@ const FIRST_TABLE_LINES = 3
 
 const OnlyMarks = /^[\s>]*(?:[-+*=_#`~\s]*|\d{1,3}[.)]?[\s*`]*|[-+*]\s+\[[ xX]?\]?\s*)$/
 const OpenLink = /!?\[(?:[^[\]]{0,80}\]?|[^[\]]*\]\([^)]*)$|!$/
+/** The "S" may be the start of "*ST". */
+const UndecidedAsterisks = /\*+S?$/
+/** Stands for a character of code, as in the converter. */
+const CODE = '\ue000'
 const OpenThinkTag = /<(?:t(?:h(?:i(?:nk?)?)?)?)?$/
 
 function isTableLine(line: string): boolean {
@@ -29,27 +34,25 @@ function withoutEnd(line: string, end: RegExp): string {
   return line.slice(0, -LOOK_BACK) + line.slice(-LOOK_BACK).replace(end, '')
 }
 
-function isOpen(text: string, mark: string): boolean {
-  return text.split(mark).length % 2 === 0
+/** Backquotes with nothing after them yet are left out; code that has begun is closed. */
+function withClosedCode(line: string): string {
+  if (line.split('`').length % 2 === 1) return line
+  const text = line.trimEnd()
+  return text.endsWith('`') ? text.slice(0, -1) : `${text}\``
 }
 
-/** A mark with nothing after it yet is left out; one with text after it is closed. */
-function closed(line: string, mark: string): string {
-  const text = line.trimEnd()
-  return text.endsWith(mark) ? text.slice(0, -mark.length) : text + mark
+/** The same for bold text. What asterisks at the end are, only the text after them tells. */
+function withClosedBold(line: string): string {
+  const text = line.replace(UndecidedAsterisks, '')
+  const prose = text.replace(/`[^`]*`/g, code => CODE.repeat(code.length))
+  return endsInsideBold(prose) ? `${text.trimEnd()}**` : text
 }
 
 function steadyLine(written: string): string {
   if (written.length < LOOK_BACK && OnlyMarks.test(written)) return ''
 
-  let line = written
-  if (isOpen(line, '`')) line = closed(line, '`')
-  if (!line.endsWith('`')) {
-    line = withoutEnd(line, OpenLink)
-    // The first half of "**".
-    if (/(?:^|[^*])\*$/.test(line) && isOpen(line.replace(/\*\*/g, ''), '*')) line = line.slice(0, -1)
-  }
-  return isOpen(line.replace(/`[^`]*`/g, ''), '**') ? closed(line, '**') : line
+  const line = withClosedCode(written)
+  return withClosedBold(line.endsWith('`') ? line : withoutEnd(line, OpenLink))
 }
 
 /** The start of "<think>" vanishes when the tag is complete, so nothing may be shown or decided by it. */
