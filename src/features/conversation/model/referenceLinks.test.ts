@@ -109,6 +109,11 @@ describe("the agent's answer", () => {
     expect(extractReferences(text).workspaceReferences).toEqual([aFile('a.md', 'a')])
   })
 
+  it('takes a pair of brackets in an address for a part of it', () => {
+    const links = findReferenceLinks('[报告](./数据(1).csv "t")) [b](b(.md)')
+    expect(links.map(link => link.reference)).toEqual([aFile('数据(1).csv', '报告')])
+  })
+
   it('names each asset once, by its link rather than its bare address', () => {
     const text = `mirt://factor/${ID} \` mirt://factor-tuning/${ID} \` mirt://strategy/${ID} [\\[动量\\]](mirt://factor/${ID} "t")`
     expect(extractResourceUris(text)).toEqual([
@@ -116,6 +121,12 @@ describe("the agent's answer", () => {
       { kind: 'strategy', id: ID, title: '策略' },
     ])
   })
+})
+
+it('reads a text of nothing but escaped brackets in no time', () => {
+  const start = performance.now()
+  expect(extractResourceUris('\\['.repeat(100_000))).toEqual([])
+  expect(performance.now() - start).toBeLessThan(3000)
 })
 
 describe('the lists beside a text', () => {

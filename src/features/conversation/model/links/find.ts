@@ -12,8 +12,8 @@ export interface ReferenceLink extends CanonicalLink {
 }
 
 /** Also matches escapes, to step over them: a search from each of many escaped brackets would take quadratic time. */
-const PlainLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+)(?:\s+"([^"]*)")?\)/g
-const ResourceLink = /\[((?:[^\\[\]\r\n]|\\.)*)\]\((mirt:\/\/[^\s)]+)(?:\s+"[^"]*")?\)/gi
+const PlainLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+(?:\([^\s()<>]*\)[^\s()<>]*)*)(?:\s+"([^"]*)")?\)/g
+const ResourceLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\((mirt:\/\/[^\s)]+)(?:\s+"[^"]*")?\)/gi
 const BareAddress = /(^|[\s<])(mirt:\/\/[^\s<>]+)(?=$|[\s>])/gi
 /** The last one is the workspace as the agent sees it in its sandbox. */
 const WorkspaceRoots = ['./', 'workspace://', '/home/mirt/workspace/']
@@ -67,18 +67,20 @@ export function findReferenceLinks(text: string, canonicalOnly = false): Referen
 }
 
 function withCodeBlankedOut(text: string): string {
-  let prose = ''
+  const prose: string[] = []
+  let position = 0
   for (const { from, to } of codeRanges(text).sort((a, b) => a.from - b.from)) {
-    prose = (prose + text.slice(prose.length, from)).padEnd(to)
+    prose.push(text.slice(position, from), ' '.repeat(to - from))
+    position = to
   }
-  return prose + text.slice(prose.length)
+  return prose.join('') + text.slice(position)
 }
 
 /** The assets that a text names outside its code, each once: those in links first, then bare addresses. */
 export function extractResourceUris(text: string): AssetReference[] {
   const prose = withCodeBlankedOut(text)
   const linked = [...prose.matchAll(ResourceLink)].flatMap(
-    ([, writtenLabel, address]) => parseResourceUri(address, unescapeLabel(writtenLabel)) ?? [],
+    ([, writtenLabel, address]) => (address && parseResourceUri(address, unescapeLabel(writtenLabel))) || [],
   )
   return withoutRepeats([...linked, ...bareAddresses(prose).map(link => link.reference)])
 }
