@@ -1,7 +1,7 @@
-import { MAX_NESTING, indentOf, readHeadingLine, readListLine } from '../converter/lines'
+import { MAX_NESTING, endOfFence, indentOf, readHeadingLine, readListLine } from '../converter/lines'
 import { markdownToHtml } from '../converter/markdownToHtml'
 import { splitInlineParts } from './inlineParts'
-import { QuoteMark, endOfFence } from './rawLines'
+import { QuoteMark } from './rawLines'
 import type { ListRow, ParseContext } from './types'
 
 const SPACES_PER_LEVEL = 2

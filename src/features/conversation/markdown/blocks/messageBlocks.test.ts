@@ -47,6 +47,11 @@ it.each<[string, unknown[]]>([
   ['> ![i](https://x.cn/i.png)\n>> a', [{ quote: ['0 {image}', '1 a'] }]],
   [`3) ${FILE}\n\t- [x] a\n\n- b`, [{ list: ['03. {reference}', '1☑ a'] }, '- b']],
   [`- ${FILE}\n    ~~~\n    - a\n    ~~~`, [{ list: ['0• {reference}', '0 <pre><code>- a</code></pre>'] }]],
+  [
+    `- ${FILE}\n  \`\`\`\n  a\n\n  # ${FILE}\n  \`\`\`\n- b`,
+    [{ list: ['0• {reference}', `0 <pre><code>a\n\n# ${FILE}</code></pre>`, '0• b'] }],
+  ],
+  [`1. \`\`\`\n   a\n   \`\`\`\n\n${FILE}`, ['1. ```\n   a\n   ```', { p: '{reference}' }]],
   [`![a mirt://factor/${'a'.repeat(24)} b](artifacts/a.png)\nc`, [{ p: '{image}c' }]],
 ])('gives structure to %j only where it holds objects', (text, blocks) => {
   expect(parseMessageBlocks(text, { theme: 'light' }).map(sketch)).toEqual(blocks)

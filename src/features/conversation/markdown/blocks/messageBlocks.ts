@@ -1,5 +1,7 @@
 import {
+  endOfFence,
   endOfRun,
+  fenceOpenedBy,
   isBlank,
   isListLine,
   isThematicBreak,
@@ -10,7 +12,7 @@ import {
 import { isDelimiterRow, readTable } from '../converter/tables'
 import { hasObjects, mayHaveObjects, splitInlineParts } from './inlineParts'
 import { parseListRows } from './listRows'
-import { QuoteMark, endOfFence, fenceOpenedBy, isIndentedText } from './rawLines'
+import { QuoteMark, isIndentedText } from './rawLines'
 import type { MessageBlock, ParseContext } from './types'
 
 interface Stretch {
@@ -29,6 +31,14 @@ function endsParagraph(line: string, next?: string): boolean {
     Boolean(fenceOpenedBy(line) || readHeadingLine(line)) ||
     isDelimiterRow(next)
   )
+}
+
+function endOfList(lines: readonly string[], at: number): number {
+  let end = at
+  while (end < lines.length && (isListLine(lines[end]) || isIndentedText(lines[end]))) {
+    end = Math.min(lines.length, endOfFence(lines, end) ?? end + 1)
+  }
+  return end
 }
 
 function stretchAt(lines: readonly string[], at: number, context: ParseContext): Stretch {
@@ -59,7 +69,7 @@ function stretchAt(lines: readonly string[], at: number, context: ParseContext):
 
   if (isListLine(line)) {
     return {
-      end: endOfRun(lines, at, next => isListLine(next) || isIndentedText(next)),
+      end: endOfList(lines, at),
       structure: own => ({ kind: 'list', rows: parseListRows(own, context) }),
     }
   }

@@ -3,7 +3,9 @@ import { renderInlineMarkdown } from './inline'
 import {
   MAX_NESTING,
   closesFence,
+  endOfFence,
   endOfRun,
+  fenceOpenedBy,
   indentOf,
   isBlank,
   isListLine,
@@ -11,6 +13,7 @@ import {
   readHeadingLine,
   readListLine,
   underlinedLevel,
+  type ListLine,
 } from './lines'
 import { renderTable } from './tableHtml'
 import { isDelimiterRow, readTable } from './tables'
@@ -30,7 +33,12 @@ const codeBlock: BlockRule = (lines, at) => {
   const fence = FenceOpener.exec(lines[at])?.[1]
   if (!fence) return undefined
   const closer = endOfRun(lines, at + 1, line => !closesFence(line, fence))
-  const code = lines.slice(at + 1, closer).join('\n')
+  // The indent of the fence is that of a list around it. Python would not run with it.
+  const indent = indentOf(lines[at])
+  const code = lines
+    .slice(at + 1, closer)
+    .map(line => line.slice(Math.min(indent, indentOf(line))))
+    .join('\n')
   return { html: `<pre class="md-code-block"><code class="md-code-block-code">${code}</code></pre>`, end: closer + 1 }
 }
 
@@ -72,19 +80,31 @@ const table: BlockRule = (lines, at) => {
   return text && { html: renderTable(text), end: text.end }
 }
 
-/** The lines that belong to a list item after its first, without their indent. */
-function itemContinuation(lines: readonly string[], from: number, listIndent: number) {
+/** The lines that belong to the list item `at` below its text, without their indent. */
+function itemContinuation(lines: readonly string[], at: number, item: ListLine) {
+  const listIndent = item.indent.length
+  const withoutIndent = (line: string) => line.slice(Math.min(indentOf(line), listIndent + 2))
   const inner: string[] = []
-  let end = from
-  for (; end < lines.length; end++) {
+  let end = at + 1
+
+  function addLinesTo(next: number) {
+    for (; end < next && end < lines.length; end++) inner.push(withoutIndent(lines[end]))
+  }
+
+  if (fenceOpenedBy(item.text)) {
+    inner.push(item.text)
+    addLinesTo(endOfFence(lines, at)!)
+  }
+  while (end < lines.length) {
     const line = lines[end]
     if (isBlank(line)) {
       const next = lines[end + 1] ?? ''
       if (!isListLine(next) || indentOf(next) < listIndent) break
+      end++
     } else {
-      const indent = indentOf(line)
-      if (indent <= listIndent) break
-      inner.push(line.slice(Math.min(indent, listIndent + 2)))
+      if (indentOf(line) <= listIndent) break
+      // An item does not end inside its code, whatever the lines there look like.
+      addLinesTo(endOfFence(lines, end) ?? end + 1)
     }
   }
   return { inner, end }
@@ -99,9 +119,15 @@ const list: BlockRule = (lines, at, depth) => {
   let end = at
   for (let item: typeof first | undefined = first; item; item = readListLine(lines[end] ?? '')) {
     if (item.indent.length !== indent || !item.number !== !first.number) break
-    const continuation = itemContinuation(lines, end + 1, indent)
-    const text = renderInlineMarkdown(item.box ? `${item.box} ${item.text}` : item.text)
-    items.push('<li class="md-list-item">', text, renderMarkdownBlocks(continuation.inner, depth + 1).join(''), '</li>')
+    const continuation = itemContinuation(lines, end, item)
+    const text = item.box ? `${item.box} ${item.text}` : item.text
+    const ownHtml = fenceOpenedBy(item.text) ? '' : renderInlineMarkdown(text)
+    items.push(
+      '<li class="md-list-item">',
+      ownHtml,
+      renderMarkdownBlocks(continuation.inner, depth + 1).join(''),
+      '</li>',
+    )
     end = continuation.end
   }
 

@@ -1,6 +1,6 @@
 /** What a line is by its look. These tests read raw and escaped text alike. */
 
-interface ListLine {
+export interface ListLine {
   indent: string
   /** The digits of an ordered item. */
   number?: string
@@ -17,6 +17,7 @@ const TaskBox = /^\[([ xX])\]\s+/
 const HeadingStart = /^ {0,3}(#{1,6})[ \t]+(?=[\s\S])/
 const SetextUnderline = /^ {0,3}(?:=+|-+)\s*$/
 const ThematicBreak = /^ {0,3}(?:-\s*-\s*-[-\s]*|\*\s*\*\s*\*[*\s]*|_\s*_\s*_[_\s]*)$/
+const AnyFence = /^\s*(?:(?:[-+*]|\d+[.)])\s+)*(`{3,}|~{3,})/
 const OnlyFenceMarks = /^[`~]+$/
 
 export function normalizeLineEnds(text: string): string {
@@ -72,4 +73,15 @@ export function endOfRun(
   let end = from
   while (end < lines.length && belongs(lines[end], end)) end++
   return end
+}
+
+/** A fence at any indent, also as the first thing of a list item. */
+export function fenceOpenedBy(line: string): string | undefined {
+  return AnyFence.exec(line)?.[1]
+}
+
+/** The index after the code block that the line `at` opens: beyond the count of lines when it is never closed. */
+export function endOfFence(lines: readonly string[], at: number): number | undefined {
+  const fence = fenceOpenedBy(lines[at])
+  return fence ? endOfRun(lines, at + 1, line => !closesFence(line, fence)) + 1 : undefined
 }

@@ -24,6 +24,12 @@ describe('blocks', () => {
     ['> a\n>> b\nc', '<blockquote><p>a</p><blockquote><p>b</p></blockquote></blockquote><p>c</p>'],
     ['- a\n\n* b\n\n  - c\nd', '<ul><li>a</li><li>b<ul><li>c</li></ul></li></ul><p>d</p>'],
     ['- a\n\n  b', '<ul><li>a</li></ul><p>  b</p>'],
+    [
+      '1. a\n   ```py\n   def f():\n       x\n\n   # 动量\n- y\n   ```\n2. b',
+      '<ol><li>a<pre><code>def f():\n    x\n\n# 动量\n- y</code></pre></li><li>b</li></ol>',
+    ],
+    ['- ```\n  a\n\n  b\n  ```\n- c', '<ul><li><pre><code>a\n\nb</code></pre></li><li>c</li></ul>'],
+    ['- a\n  - b\n    ```\n    c\n\n    d', '<ul><li>a<ul><li>b<pre><code>c\n\nd</code></pre></li></ul></li></ul>'],
     ['03. a\n9) b\n- c', '<ol start="3"><li>a</li><li>b</li></ol><ul><li>c</li></ul>'],
     ['- [x] a\n- [ ] b\n- [x]', '<ul><li>☑ a</li><li>☐ b</li><li>[x]</li></ul>'],
     ['a|b\n|---|', '<p>a|b<br>|---|</p>'],

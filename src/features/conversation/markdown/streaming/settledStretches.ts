@@ -1,5 +1,5 @@
-import { QuoteMark, endOfFence, fenceOpenedBy, isIndentedText } from '../blocks/rawLines'
-import { endOfRun, isBlank, isListLine } from '../converter/lines'
+import { QuoteMark, isIndentedText } from '../blocks/rawLines'
+import { endOfFence, endOfRun, fenceOpenedBy, isBlank, isListLine } from '../converter/lines'
 
 /** The two things that can go on after a blank line. */
 type OpenKind = 'list' | 'quote' | undefined

@@ -3,9 +3,8 @@
  * paragraph, a link shows its address. While text arrives, such an end is held back or closed, so that what has been
  * drawn stays as it is.
  */
-import { endOfFence } from '../blocks/rawLines'
 import { endsInsideBold } from '../converter/asterisks'
-import { endOfRun, isBlank } from '../converter/lines'
+import { endOfFence, endOfRun, isBlank } from '../converter/lines'
 
 /** Longer than any mark, label or address that is worth waiting for. */
 const LOOK_BACK = 400

@@ -12,8 +12,8 @@ export function takenStretches(text: string, ranges: readonly TextRange[]) {
   return { take, overlaps: ({ from, to }: TextRange) => marks.subarray(from, to).includes(1) }
 }
 
-/** A fence counts also behind the markers of a blockquote. */
-const FenceLine = /^[\s>]*(`{3,}|~{3,})([\s\S]*)$/
+/** A fence counts also behind the markers of quotes and list items. */
+const FenceLine = /^(?:[\s>]|(?:[-+*]|\d+[.)])\s)*(`{3,}|~{3,})([\s\S]*)$/
 const RestOfClosingLine = /^[\s`~]*$/
 
 function fencedBlocks(text: string): TextRange[] {
