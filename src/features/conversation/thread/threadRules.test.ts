@@ -21,6 +21,8 @@ it('places markers at most 12 px apart around the middle, and swells them near t
 it.each([
   ['## Title\n- item\n1. **bold** `code`', 'Title item bold code'],
   ['[a\\]b](https://x) ![alt](y.png)', 'a]b alt'],
+  ['预期收益 3~5%，PE<20 且 ROE>15%，a_b * 2 * 3', '预期收益 3~5%，PE<20 且 ROE>15%，a_b * 2 * 3'],
+  ['***ST康美** ~~旧~~\n\n|a|b|\n|---|---|\n|1|2|\n\n```py\nx_y_z\n```', '*ST康美 旧 a b 1 2 x_y_z'],
   ['<SCRIPT a>\nevil</script><b>text</b>', 'text'],
 ])('previews %j as plain text', (text, preview) => expect(plainPreviewText(text)).toBe(preview))
 

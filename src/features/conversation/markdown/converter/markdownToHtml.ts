@@ -3,13 +3,15 @@
  * built afterwards. No view cleans the result again.
  */
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { escapeHtml } from '@/utils/escapeHtml'
+import { escapeHtml, unescapeHtml } from '@/utils/escapeHtml'
 import { renderLines, renderMarkdownBlocks } from './blocks'
 import { normalizeLineEnds } from './lines'
 import { withStyles } from './styles'
 
+const blocksOf = (text: string) => renderMarkdownBlocks(escapeHtml(normalizeLineEnds(text)).split('\n'))
+
 export function markdownToHtml(text: string, theme: ColorTheme = 'light'): string {
-  const blocks = renderMarkdownBlocks(escapeHtml(normalizeLineEnds(text)).split('\n'))
+  const blocks = blocksOf(text)
   const flushEdges = (index: number) =>
     (index === 0 ? 'margin-top:0;' : '') + (index === blocks.length - 1 ? 'margin-bottom:0;' : '')
   return blocks.map((html, index) => withStyles(html, theme, flushEdges(index))).join('')
@@ -18,4 +20,10 @@ export function markdownToHtml(text: string, theme: ColorTheme = 'light'): strin
 /** For the text of a cell, a list item or a heading, where "1. " or "# " starts no new block. */
 export function inlineMarkdownToHtml(text: string, theme: ColorTheme): string {
   return withStyles(renderLines(escapeHtml(normalizeLineEnds(text))), theme)
+}
+
+/** What the text says, without its markup. Spaces stand between blocks. */
+export function markdownToPlainText(text: string): string {
+  const html = blocksOf(text).join('')
+  return unescapeHtml(html.replace(/<\/?(?:strong|em|del|code|a)\b[^>]*>/g, '').replace(/<[^>]*>/g, ' '))
 }

@@ -1,6 +1,7 @@
 /** A turn in a few lines of plain text. */
 import type { RunRecord } from '@/services/api/records/runs'
 import { recordsIn } from '@/utils/values'
+import { markdownToPlainText } from '../../markdown/converter/markdownToHtml'
 import { isWaitingForUser } from '../../activity/model/blockFacts'
 import { isSummaryAnswer } from '../../turns/views/answers'
 import { lastRunOf, type TurnView } from '../../turns/views/turnView'
@@ -16,19 +17,18 @@ interface TurnPreview {
 const MAX_SOURCE_LENGTH = 8192
 const MAX_PREVIEW_LENGTH = 1024
 
+/** Raw HTML of the agent. "PE<20 且 ROE>15%" is none. */
+const HtmlTag = /<\/?[a-z][\w-]*(?:\s+[a-z][\w:-]*\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'<>]+))*\s*\/?>/gi
+
 export function plainPreviewText(text: string): string {
-  return text
+  const markdown = text
     .slice(0, MAX_SOURCE_LENGTH)
     .replace(/<script\b[^>]*>[\s\S]*?<\/script\s*>/gi, '')
     .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
     .replace(/\[((?:\\.|[^\\[\]])*)\]\([^)]*\)/g, '$1')
-    .replace(/<[^>]*>/g, '')
-    .replace(/(?:^|\n)\s*(?:#{1,6}\s*|>\s*|[-*+]\s+|\d+[.)]\s+)/g, ' ')
-    .replace(/[`*_~]/g, '')
+    .replace(HtmlTag, '')
     .replace(/\\([\\[\]])/g, '$1')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, MAX_PREVIEW_LENGTH)
+  return markdownToPlainText(markdown).replace(/\s+/g, ' ').trim().slice(0, MAX_PREVIEW_LENGTH)
 }
 
 function missingAnswerText(run: RunRecord | undefined): string {
