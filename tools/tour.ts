@@ -8,15 +8,13 @@ import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { ChatTours } from '../test/everySize/chatTours'
 import { ResearchTours } from '../test/everySize/researchTours'
-import { NATIVE_SCREEN, WEB_SCREENS, WEIXIN_SCREEN } from '../test/everySize/screens'
+import { PHONE_SCREENS, WEB_SCREENS } from '../test/everySize/screens'
 import { SectionTours } from '../test/everySize/sectionTours'
 import { openVisitor } from '../test/everySize/visitor'
 import { layoutFaults } from '../test/harness/layoutFaults'
 
-const SCREENS = { web: WEB_SCREENS[1], weixin: WEIXIN_SCREEN, native: NATIVE_SCREEN }
-
 const [build, folder, ...wanted] = process.argv.slice(2)
-const screen = SCREENS[build as keyof typeof SCREENS]
+const screen = [...WEB_SCREENS, ...PHONE_SCREENS].find(one => one.build === build && one.width === 390)!
 mkdirSync(folder, { recursive: true })
 
 for (const { name, start, views } of [...ChatTours, ...ResearchTours, ...SectionTours]) {

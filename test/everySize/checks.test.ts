@@ -9,6 +9,11 @@ const Layouts: [html: string, fault: string | null][] = [
   ['<div style="width:2000px;height:10px"></div>', 'page scrolls sideways'],
   ['<button style="position:fixed;left:-20px;width:60px"></button>', 'control out of reach'],
   ['<button style="position:fixed;bottom:-20px;height:30px">a</button>', 'control out of reach'],
+  [
+    '<div style="height:50px;overflow:hidden"><p style="height:60px"></p><button>a</button></div>',
+    'control out of reach',
+  ],
+  ['<div style="height:0;overflow:hidden auto">a panel without height</div>', 'text cut'],
   ['<button>a</button><div style="position:absolute;inset:0 auto auto 0;width:90px;height:90px">', 'control covered'],
   [narrow('overflow:hidden', WORDS), 'text cut'],
   [`<button style="width:40px">${WORDS}</button>`, 'text leaves its box'],
@@ -16,6 +21,7 @@ const Layouts: [html: string, fault: string | null][] = [
   [narrow('overflow-wrap:anywhere', '1,234,567.89'), 'number broken'],
   [narrow('overflow:hidden;text-overflow:ellipsis', WORDS), null],
   [narrow('overflow:auto;border:1px solid', WORDS), null],
+  ['<div style="height:50px;overflow:auto"><p style="height:2000px"></p><button>a</button></div>', null],
 ]
 
 it('finds each kind of fault, and none in an ellipsis or a scroller', async () => {

@@ -52,15 +52,6 @@ const strategies: Tour = {
       await press(/保存.*版本/)
       await find('textbox', '版本名称').waitFor()
     },
-    async versions({ escape, tab, sees }) {
-      await escape()
-      await tab('版本历史')
-      await sees('回退至此版本')
-    },
-    async version({ press, find }) {
-      await press(/^查看 V1/)
-      await find('dialog', /./).waitFor()
-    },
     async tuning({ escape, tab, find }) {
       await escape()
       await tab('调优历史')
@@ -70,6 +61,15 @@ const strategies: Tour = {
     async candidate({ press, find }) {
       await press(/^查看第 2 组/)
       await find('dialog', '候选运行详情').getByText('交易时间线').first().waitFor()
+    },
+    async versions({ escape, tab, sees }) {
+      await escape()
+      await tab('版本历史')
+      await sees('回退至此版本')
+    },
+    async version({ press, find }) {
+      await press(/^查看 V1/)
+      await find('dialog', /./).waitFor()
     },
   },
 }

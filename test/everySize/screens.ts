@@ -19,8 +19,11 @@ export const WEB_SCREENS = [
 ] as const
 
 const PHONE = { width: 390, height: 844, theme: 'light', font: 'md', touch: true } as const
-export const WEIXIN_SCREEN = { build: 'weixin', ...PHONE } as const
-export const NATIVE_SCREEN = { build: 'native', ...PHONE } as const
+
+export const PHONE_SCREENS = [
+  { build: 'weixin', ...PHONE },
+  { build: 'native', ...PHONE },
+] as const
 
 export interface Screen {
   build: 'web' | 'weixin' | 'native'

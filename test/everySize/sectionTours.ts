@@ -59,7 +59,7 @@ const market: Tour = {
       await sees('股息率')
     },
     async future({ page, pressOnPhone, find, press }) {
-      await press(/^收起完整报价/)
+      await press(/^收起报价详情/)
       await pressOnPhone('返回标的列表')
       await find('radio', '期货').click()
       await press(/^螺纹钢/)
@@ -97,8 +97,8 @@ const account: Tour = {
       await press(/账单日期范围/)
       await sees('应用日期')
     },
-    async bill({ press, sees }) {
-      await press('全部日期')
+    async bill({ find, press, sees }) {
+      await find('dialog', '选择账单日期范围').getByRole('button', { name: '全部日期' }).click()
       await press(/^策略参数调优/)
       await press(/^候选 1/)
       await sees('子运行：bt_c1')

@@ -84,7 +84,7 @@ export async function openVisitor(screen: Screen, start: StartOptions) {
       // It goes when its chart is scrolled or drawn anew, which may still be under way.
       for (let tries = 0; tries < 10 && !(await tooltip.isVisible()); tries++) {
         await chart.hover({ position: { x: 100, y: 100 } })
-        await chart.click()
+        await (screen.touch ? chart.tap() : chart.click())
         await tooltip.waitFor({ timeout: 3000 }).catch(() => {})
       }
       await tooltip.waitFor()

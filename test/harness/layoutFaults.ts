@@ -41,7 +41,8 @@ function findFaults(): string[] {
     const { position } = styleOf(element)
     if (position === 'fixed') return [element]
     const parent = position === 'absolute' ? (element as HTMLElement).offsetParent : element.parentElement
-    return parent ? [element, ...framesOf(parent)] : [element]
+    // The body's overflow is the window's.
+    return parent && parent !== document.body ? [element, ...framesOf(parent)] : [element]
   }
 
   /** Cuts the box down as its frames do, up to the first scroller, and says whether anything was lost unannounced. */
@@ -50,9 +51,11 @@ function findFaults(): string[] {
     let isCut = false
     for (const frame of framesOf(element)) {
       const style = styleOf(frame)
-      if (scrolls(style.overflowX)) return { box, isCut }
       if (style.overflowX === 'visible' || style.display === 'inline') continue
       const edges = frame.getBoundingClientRect()
+      // A scroller without height never shows what it holds.
+      if (scrolls(style.overflowY) && edges.height < SLACK_PX) isCut = true
+      if (scrolls(style.overflowX)) return { box, isCut }
       const isAnnounced = style.textOverflow === 'ellipsis' || style.maskImage !== 'none'
       if (!isAnnounced && sticksOut(box, edges)) isCut = true
       box.left = Math.max(box.left, edges.left)
@@ -86,16 +89,30 @@ function findFaults(): string[] {
     return !cover.some(one => floats(one) || fillsWindow(one))
   }
 
+  /** Whether the scrollers around it, all together, can bring the control up or down into sight. */
+  function canComeIntoSight(control: Element, { top, bottom }: Box) {
+    const middle = (top + bottom) / 2
+    let [up, down] = [0, 0]
+    for (const frame of framesOf(control)) {
+      const { overflowY, display } = styleOf(frame)
+      if (overflowY === 'visible' || display === 'inline') continue
+      if (scrolls(overflowY)) {
+        up += frame.scrollHeight - frame.clientHeight - frame.scrollTop
+        down += frame.scrollTop
+      }
+      const edges = frame.getBoundingClientRect()
+      up = Math.min(up, middle - edges.top)
+      down = Math.min(down, edges.bottom - middle)
+      if (up + down < -SLACK_PX) return false
+    }
+    const end = Math.max(innerHeight, document.documentElement.scrollHeight)
+    return top + down + scrollY >= -SLACK_PX && bottom - up <= end + SLACK_PX
+  }
+
   function checkControl(control: Element) {
     const box = control.getBoundingClientRect()
     if (box.width < 2 || !control.parentElement) return
-    if (clip(box, control).isCut) report('control out of reach', control)
-    const isPinned = !framesOf(control).some(
-      frame => frame.scrollHeight > frame.clientHeight && scrolls(styleOf(frame).overflowY),
-    )
-    const bottom = Math.max(innerHeight, document.documentElement.scrollHeight)
-    if (isPinned && (box.top + scrollY < -SLACK_PX || box.bottom > bottom + SLACK_PX))
-      report('control out of reach', control)
+    if (clip(box, control).isCut || !canComeIntoSight(control, box)) report('control out of reach', control)
     if (isCovered(control)) report('control covered', control)
   }
 

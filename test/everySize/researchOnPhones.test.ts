@@ -1,0 +1,5 @@
+import { ResearchTours } from './researchTours'
+import { PHONE_SCREENS } from './screens'
+import { sweep } from './sweep'
+
+sweep(ResearchTours, PHONE_SCREENS)
