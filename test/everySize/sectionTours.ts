@@ -62,7 +62,9 @@ const market: Tour = {
       await press(/^收起报价详情/)
       await pressOnPhone('返回标的列表')
       await find('radio', '期货').click()
-      await press(/^螺纹钢/)
+      await find('group', '标的列表')
+        .getByRole('button', { name: /^螺纹钢/ })
+        .click()
       await page.locator('.chart-canvas[data-status=ready]').waitFor()
     },
   },
