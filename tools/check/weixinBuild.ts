@@ -3,15 +3,15 @@ import { chmodSync, existsSync, readdirSync, readFileSync, statSync } from 'node
 import path from 'node:path'
 import { inProject } from '../project'
 
-const MAIN_PACKAGE = 'main package'
-const STYLE_COMPILERS: Record<string, string> = { darwin: 'mac/wcsc', win32: 'windows/wcsc.exe', linux: 'linux/wcsc' }
-
 export function weixinStyleCompiler() {
   const compiler = inProject('node_modules/miniprogram-compiler/bin', STYLE_COMPILERS[process.platform])
   // The package ships it without the right to run it.
   chmodSync(compiler, 0o755)
   return compiler
 }
+
+const MAIN_PACKAGE = 'main package'
+const STYLE_COMPILERS: Record<string, string> = { darwin: 'mac/wcsc', win32: 'windows/wcsc.exe', linux: 'linux/wcsc' }
 
 /** What WeChat would refuse in a built mini-program, found without its developer tool. */
 export function inspectWeixinBuild(root: string) {
