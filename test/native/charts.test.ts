@@ -30,6 +30,11 @@ it.each(['android', 'ios'] as const)('draws, pinches and answers a tap on %s', a
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await expect.poll(tooltipAtLeftEdge).toMatch(/^2024\/03\/2[6-9]/)
 
+  // As when the page takes the finger over to scroll.
+  await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 195, y: box.y + 160 }] })
+  await session.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
+  await equity.locator('.chart-tooltip').waitFor({ state: 'detached' })
+
   const lazyCard = view.locator('.chart-card', { hasText: '分组超额收益' })
   expect(await lazyCard.locator('canvas').count()).toBe(0)
   await lazyCard.scrollIntoViewIfNeeded()
