@@ -13,6 +13,12 @@ export function weixinStyleCompiler() {
 const MAIN_PACKAGE = 'main package'
 const STYLE_COMPILERS: Record<string, string> = { darwin: 'mac/wcsc', win32: 'windows/wcsc.exe', linux: 'linux/wcsc' }
 
+/**
+ * An error of the style compiler, or a rule for a tag that is no element of WeChat's: the compiler turns one for the
+ * nodes of a rich text into "wx-hr", which matches nothing.
+ */
+const STYLE_FAULT = /ERR: .*|\bwx-(?!(?:view|text|image|scroll-view)\b)[\w-]+/
+
 /** What WeChat would refuse in a built mini-program, found without its developer tool. */
 export function inspectWeixinBuild(root: string) {
   const read = (file: string) => readFileSync(path.join(root, file), 'utf8')
@@ -57,7 +63,7 @@ export function inspectWeixinBuild(root: string) {
       .filter(file => file.endsWith('.wxss'))
       .flatMap(file => {
         const { error, stdout, stderr } = spawnSync(compiler, ['-lc', `./${file}`], { cwd: root, maxBuffer: 2 ** 26 })
-        const complaint = error?.message ?? /ERR: .*/.exec(`${stdout}${stderr}`)?.[0]
+        const complaint = error?.message ?? STYLE_FAULT.exec(`${stdout}${stderr}`)?.[0]
         return complaint ? [`${file}: ${complaint}`] : []
       })
   }
