@@ -37,11 +37,19 @@ interface CanvasNode {
   getContext(kind: '2d'): CanvasPen & { scale(x: number, y: number): void }
 }
 
+/** WeChat documents no more pixels to a side of a canvas. */
+const MAX_WEIXIN_SIDE = 1365
+
+/** How many pixels a canvas of the mini-program can have for each logical one. */
+export function weixinPixelRatio({ width, height }: { width: number; height: number }): number {
+  return Math.min(uni.getWindowInfo().pixelRatio, MAX_WEIXIN_SIDE / Math.max(width, height))
+}
+
 function paintWeixinCanvas({ id, owner, width, height }: CanvasTarget, draw: (pen: CanvasPen) => void) {
   function paintNode(found: unknown) {
     const node = (found as { node?: CanvasNode } | null)?.node
     if (!node) return
-    const { pixelRatio } = uni.getWindowInfo()
+    const pixelRatio = weixinPixelRatio({ width, height })
     node.width = Math.round(width * pixelRatio)
     node.height = Math.round(height * pixelRatio)
     const context = node.getContext('2d')

@@ -112,6 +112,21 @@ describe('options', () => {
   })
 })
 
+it('draws in the mini-program as sharply as the largest canvas allows, also after a rotation', async () => {
+  usePlatform('weixin')
+  Object.assign(platform.windowInfo, { pixelRatio: 3 })
+  rig.box = { width: 390, height: 564 }
+  const { host, chart } = await mountHost()
+  const canvas = (chart.getZr().painter as unknown as { root: HTMLCanvasElement }).root
+  const size = () => [canvas.width, canvas.height]
+  expect(size()).toEqual([943, 1365])
+
+  rig.box = { width: 780, height: 300 }
+  host.vm.resize()
+  await settle()
+  expect(size()).toEqual([1365, 525])
+})
+
 describe('failures', () => {
   it('recovers by its button after a failed measurement', async () => {
     delete platform.uni.createSelectorQuery

@@ -5,6 +5,7 @@ import { attempt } from '@/utils/attempt'
 import type { Chart, ChartOption, ChartStatus } from '../chartOption'
 import { createNativeCanvasCommitter, type NativeCanvasCommitter } from './nativeCommitter'
 import { createPinchZoom } from './pinchZoom'
+import { resizeChart } from './resizeChart'
 import { createTooltipOverlay } from './tooltipOverlay'
 import { useChartBox, type BoxSize } from './useChartBox'
 import { useOptionFeed } from './useOptionFeed'
@@ -139,7 +140,7 @@ export function useChartHost(props: HostProps, { onReady, onApplied }: HostListe
 
     const change = Math.max(Math.abs(size.width - chart.getWidth()), Math.abs(size.height - chart.getHeight()))
     if (mustResize || change >= RESIZE_THRESHOLD_PX) {
-      attempt(() => chart?.resize(size))
+      attempt(() => chart && resizeChart(chart, size))
       committer?.afterMutation()
     }
     mustResize = false
@@ -156,6 +157,7 @@ export function useChartHost(props: HostProps, { onReady, onApplied }: HostListe
     if (!hasSurface.value) return
     chart = created
     mustResize = false
+    if (isWeixinPlatform()) resizeChart(chart, { width: chart.getWidth(), height: chart.getHeight() })
     awaitsFirstCommit = isIosApp()
     if (awaitsFirstCommit) committer = createNativeCanvasCommitter(chart, noteCommit, () => fail(Failures.committing))
     chart.on('hideTip', overlay.hide)
