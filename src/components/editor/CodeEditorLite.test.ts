@@ -2,7 +2,7 @@
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { platform } from '@test/support/fakePlatform'
+import { platform, usePlatform } from '@test/support/fakePlatform'
 import { firePage } from '@test/support/pageHooks'
 import * as clipboard from '@/platform/input/clipboard'
 import CodeEditorLite from './CodeEditorLite.vue'
@@ -91,6 +91,27 @@ describe('a file with CRLF, a quoted line feed and a byte order mark', () => {
     const { type, travel } = showEditor({ modelValue: file, searchable: true })
     await type('')
     expect(await travel('undo')).toBe(file)
+  })
+})
+
+describe('a long text in the mini-program', () => {
+  beforeEach(() => usePlatform('weixin'))
+
+  it.each([
+    ['fits the field', 250_000, true],
+    ['would come up empty in the field', 350_000, false],
+  ])('that %s can be edited: %3$s', async (_, length, isEditable) => {
+    const { editor } = showEditor({ modelValue: `a\n${'价'.repeat(length)}` })
+    await editor.get('.code-row__code').trigger('tap')
+    expect([editor.find('textarea').exists(), platform.toasts]).toEqual([
+      isEditable,
+      isEditable ? [] : ['内容过长，在小程序中只能查看'],
+    ])
+  })
+
+  it('shows the beginning of a line that no update could hold', () => {
+    const { editor } = showEditor({ modelValue: '价'.repeat(1_000_000) })
+    expect(editor.get('.code-row__code').text()).toMatch(/^价{80000}…（内容过长/)
   })
 })
 
