@@ -1,6 +1,7 @@
 import uniModule from '@dcloudio/vite-plugin-uni'
 import { defineConfig } from 'vite'
 import { libraryNotices } from './tools/build/libraryNotices'
+import { nativeView } from './tools/build/nativeView'
 import {
   chartsOnBufferedCanvas,
   noVendorCalls,
@@ -28,6 +29,7 @@ export default defineConfig({
     webRemovedEventTargets(),
     weixinVirtualHosts(),
     weixinPackages(),
+    nativeView(),
   ],
   // The native Android engine is as old as Chrome 83.
   build: { target: 'es2018' },

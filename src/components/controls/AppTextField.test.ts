@@ -54,6 +54,15 @@ describe('AppTextField outside the web', () => {
     expect(handed).toEqual(['12', '12a', '12'])
   })
 
+  it('writes nothing back into a word that an input method is composing', async () => {
+    const { handed, tell } = mountField({ initial: '12', keep: text => text.replace(/\D/g, '') })
+    await tell('compositionstart', '')
+    await tell('input', '12y')
+    expect(handed).toEqual(['12'])
+    await tell('compositionend', 'y')
+    expect(handed).toEqual(['12', '12y', '12'])
+  })
+
   it('confirms the whole text while input events lag, and stays empty afterwards', async () => {
     const { model, confirmed, handed, tell } = mountField()
     await tell('input', 'h')

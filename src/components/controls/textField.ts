@@ -48,7 +48,7 @@ export const textFieldEmits = {
   'update:modelValue': (text: string) => typeof text === 'string',
   focused: () => true,
   blurred: () => true,
-  /** On the web: an input method has begun or ended a word. */
+  /** Not in the mini-program: an input method has begun or ended a word. */
   composing: (isComposing: boolean) => typeof isComposing === 'boolean',
   confirmed: (text: string) => typeof text === 'string',
 }

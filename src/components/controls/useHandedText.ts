@@ -3,8 +3,11 @@ import { nextTick, ref, watch } from 'vue'
 /** The native app holds input events back for up to 100 ms. */
 const INPUT_LAG_MS = 120
 
-/** Keeps a field of the mini-program or the native app and its owner's value in step. */
-export function useHandedText(modelValue: () => string, report: (text: string) => void) {
+/**
+ * Keeps a field of the mini-program or the native app and its owner's value in step. While `isHeldBack`, the owner's
+ * value is not shown: the next `showModelValue` brings it.
+ */
+export function useHandedText(modelValue: () => string, report: (text: string) => void, isHeldBack = () => false) {
   /** What the platform's field holds, as far as it has told us. */
   let heldText = modelValue()
   /**
@@ -19,7 +22,7 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
   }
 
   async function showModelValue() {
-    if (modelValue() === heldText) return
+    if (isHeldBack() || modelValue() === heldText) return
     if (modelValue() === handedText.value) {
       // Handing over the same text again would not count as a change.
       handOver()
@@ -62,5 +65,5 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
 
   watch(modelValue, showModelValue)
 
-  return { handedText, heldText: () => heldText, handOver, takeInput, takeBlur, takeConfirm }
+  return { handedText, heldText: () => heldText, handOver, showModelValue, takeInput, takeBlur, takeConfirm }
 }

@@ -1,5 +1,6 @@
 import { computed, nextTick, shallowRef, watch } from 'vue'
 import { isComposingKey } from '@/platform/input/keys'
+import { isH5Platform } from '@/platform/probes'
 import type { ChatFrame } from '../chat/useChatFrame'
 import type { Reference } from '../model/referenceLinks'
 import type {
@@ -105,9 +106,13 @@ export function useComposerInput(frame: ChatFrame, { draft, starterPrompt, sendD
     if (!menu.value?.onKeyDown({ key: 'Enter' })) await sendDraft()
   }
 
-  watch([suggestionScopeKey, () => next.loading, () => next.userInputNeedsAnswer], () => field.value?.reset(), {
-    flush: 'post',
-  })
+  /** Outside the web a reset closes the keyboard, under the message that is begun while the first one is sent. */
+  function leaveScope(): void {
+    if (isH5Platform()) field.value?.reset()
+    else menu.value?.close()
+  }
+
+  watch([suggestionScopeKey, () => next.loading, () => next.userInputNeedsAnswer], leaveScope, { flush: 'post' })
 
   return {
     field,

@@ -1,0 +1,42 @@
+// Runs in every web view of the native app, where the framework draws its fields. The rest of the app has no other
+// way to their keys and their caret. The build puts it into the page of each view.
+import { isComposingKey } from './keys'
+
+declare global {
+  interface Window {
+    placeCaret(fieldId: string, text: string, caret: number): void
+  }
+}
+
+/** The Enter that is held down ends a word of an input method or breaks a line. */
+let isEnterForTyping = false
+
+// The framework takes every Enter for a confirmation, and only when the key comes up.
+document.addEventListener(
+  'keydown',
+  event => {
+    if (event.key !== 'Enter' && event.code !== 'Enter' && event.code !== 'NumpadEnter') return
+    isEnterForTyping = isComposingKey(event) || (event.shiftKey && event.target instanceof HTMLTextAreaElement)
+    if (isEnterForTyping) event.stopImmediatePropagation()
+  },
+  true,
+)
+document.addEventListener(
+  'keyup',
+  event => {
+    if (event.key === 'Enter' && isEnterForTyping) event.stopImmediatePropagation()
+  },
+  true,
+)
+
+// The framework shows a new text 100 ms late, which throws the caret to its end. It leaves alone what stands there.
+window.placeCaret = (fieldId, text, caret) => {
+  const field = document.getElementById(fieldId)?.querySelector('textarea')
+  if (!field) return
+  if (field.value !== text) field.value = text
+  if (document.activeElement !== field) {
+    field.focus()
+    plus.key.showSoftKeybord()
+  }
+  field.setSelectionRange(caret, caret)
+}
