@@ -1,4 +1,5 @@
 import { SIGN_IN_ROUTE } from '@test/harness/builds'
+import { readingTime } from '@test/support/readingTime'
 import { signedInAt, type Tour } from './visitor'
 
 const signIn: Tour = {
@@ -54,6 +55,7 @@ const chat: Tour = {
     },
     async 'results beside the answer'({ page, find, press }) {
       await find('radio', /./).click()
+      await readingTime()
       await find('checkbox', /./).click()
       await press(/^提交/)
       await page.getByText('月度市场统计概览').first().waitFor({ state: 'attached' })

@@ -1,6 +1,7 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { openNative } from '@test/harness/native'
 import { openInputMethod } from '@test/support/inputMethod'
+import { readingTime } from '@test/support/readingTime'
 import { expect, it } from 'vitest'
 
 it('sends the whole of a quickly typed message and answers the questions', async () => {
@@ -16,6 +17,7 @@ it('sends the whole of a quickly typed message and answers the questions', async
   await field.pressSequentially('帮我选股 quickly')
   await field.press('Enter')
   await view.getByRole('radio').first().click()
+  await readingTime()
   await view.getByRole('checkbox').first().click()
   await view.getByRole('button', { name: /^提交/ }).click()
   await view.getByText('集中在家电和医药').waitFor()

@@ -1,5 +1,6 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { readingTime } from '@test/support/readingTime'
 import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
@@ -114,6 +115,7 @@ it('queues, takes back and steers messages during a run, and stops it', async ()
   await button('发送').tap()
   await expect.poll(sent).toEqual(['start 你好', 'queue 然后呢', 'steer 然后呢'])
 
+  await readingTime()
   await button('停止').tap()
   await button('发送').waitFor()
   expect(gateway.conversation.sessions()[0].active_run_id).toBeNull()
@@ -132,6 +134,7 @@ it('starts from an example and holds the field while the agent waits for an answ
   await button('停止并取消问题等待').waitFor()
   expect(await field.isDisabled()).toBe(true)
   await page.getByRole('radio').first().click()
+  await readingTime()
   await page.getByRole('checkbox').first().click()
   await button(/^提交/).click()
   await page.getByText('集中在家电和医药').waitFor()

@@ -2,6 +2,7 @@ import { ask, deltas, say, started, tool, type ScriptStep } from '@gateway/conve
 import type { SessionSeed } from '@gateway/conversation'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
 import { chatRouteOf } from '@test/support/streamedAnswer'
+import { readingTime } from '@test/support/readingTime'
 import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
@@ -51,6 +52,7 @@ it('shows a whole run with its questions, and its process afterwards', async () 
   await send('演示')
   await thread.getByRole('status').getByText('等待你的选择').waitFor()
   await page.getByRole('radio').first().click()
+  await readingTime()
   await page.getByRole('checkbox').first().click()
   await button(/^提交/).click()
 

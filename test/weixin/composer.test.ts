@@ -1,5 +1,6 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
+import { readingTime } from '@test/support/readingTime'
 import { expect, it } from 'vitest'
 
 it('references a file, sends with the keyboard and answers the questions', async () => {
@@ -18,6 +19,7 @@ it('references a file, sends with the keyboard and answers the questions', async
   await app.waitFor('the empty field', () => !app.attribute(field, 'value'))
 
   await app.tap(await app.findByAttribute('aria-role', 'radio'))
+  await readingTime()
   await app.tap(await app.findByAttribute('aria-role', 'checkbox'))
   await app.tapText('提交')
   const answers = () => app.findAll('wx-rich-text').map(block => app.attribute(block, 'nodes'))

@@ -3,7 +3,7 @@ import { useWeixinFiles } from '@test/support/fakeFiles'
 import { until, useNextRig } from '@test/support/nextStore'
 import { enableAutoUnmount, mount } from '@vue/test-utils'
 import { getActivePinia } from 'pinia'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, nextTick } from 'vue'
 import type { FinishedUpload } from '@/services/api/records/uploads'
 import { provideChatFrame, type ChatFrame } from '../chat/useChatFrame'
@@ -180,4 +180,20 @@ it('queues again once the run that was to be steered has ended', async () => {
   await until(() => !next.currentRunId)
   await composer.vm.sendDraft()
   expect(gateway.conversation.messages(sessionId)).toEqual(['你好', '先做这个', '补充'])
+})
+
+it('does not stop a run with the double click that has started it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { frame, composer, type } = await openComposer()
+  const pressIcon = (label: string) => composer.get(`[aria-label="${label}"]`).trigger('tap')
+  gateway.conversation.pause()
+  await type('先做这个')
+  await pressIcon('发送')
+  await until(() => frame.canStop.value && !frame.actionBusy.value)
+
+  await pressIcon('停止')
+  expect(frame.stopping.value).toBe(false)
+  vi.setSystemTime(Date.now() + 500)
+  await pressIcon('停止')
+  expect(frame.stopping.value).toBe(true)
 })

@@ -1,4 +1,5 @@
 import { computed, nextTick, ref, shallowRef, watch } from 'vue'
+import { createDoublePressFilter } from '@/components/gestures/doublePress'
 import type { UserInputAnswer, UserInputRequest } from '@/services/api/records/sessions'
 import {
   answerToSend,
@@ -31,6 +32,10 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
   /** From an event until the host has taken it up, so that one tap sends once. */
   const isSubmitting = ref(false)
 
+  const isRepeatedPress = createDoublePressFilter()
+  /** The question that the last press or key was meant for. */
+  let aimedAt = 0
+
   const answerAt = (position: number) => answers.value[position] ?? NoAnswer
   const question = computed(() => props.request.questions[index.value])
   const answer = computed(() => answerAt(index.value))
@@ -48,6 +53,17 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
     if (!isLast.value) return '下一步'
     return props.errorMessage ? '重试' : '提交'
   })
+
+  function aim(): void {
+    aimedAt = index.value
+  }
+
+  /** Whether it is the second half of a double click, and has hit what came up with the next question. */
+  function isStrayPress(): boolean {
+    if (isRepeatedPress() && aimedAt !== index.value) return true
+    aim()
+    return false
+  }
 
   function setAnswer(changed: WorkingAnswer): void {
     answers.value = props.request.questions.map((_, position) =>
@@ -77,6 +93,7 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
   function chooseOption(optionId: string): void {
     // The mini-program may still draw the options of the question before.
     if (isLocked.value || !question.value.options.some(option => option.id === optionId)) return
+    if (isStrayPress()) return
     setAnswer(withOption(question.value, answer.value, optionId))
     if (!question.value.multi_select) advanceUserInput()
   }
@@ -91,16 +108,20 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
   }
 
   function pressPrimary(): void {
-    if (!isLocked.value && canSkip.value) setAnswer(SkippedAnswer)
+    if (isLocked.value || isStrayPress()) return
+    if (canSkip.value) setAnswer(SkippedAnswer)
     confirm()
   }
 
   function step(by: -1 | 1): void {
-    if (!isLocked.value && props.request.questions[index.value + by]) index.value += by
+    if (isLocked.value || isStrayPress() || !props.request.questions[index.value + by]) return
+    index.value += by
+    // Pressing on leafs through the questions.
+    aim()
   }
 
   function stop(): void {
-    if (!isLocked.value) void handOver(host.cancel)
+    if (!isLocked.value && !isStrayPress()) void handOver(host.cancel)
   }
 
   // Also after a stop that failed, or the card would stay locked for good.
@@ -118,6 +139,7 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
     canSkip,
     canGoOn,
     primaryLabel,
+    aim,
     chooseOption,
     writeCustomText,
     confirm,
