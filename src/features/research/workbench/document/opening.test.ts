@@ -51,6 +51,17 @@ it('opens a linked run without showing the latest one first', async () => {
   expect([...new Set(readIds)]).toEqual([initialRunId])
 })
 
+it('neither edits nor runs an asset that the gateway calls read-only', async () => {
+  gateway.faults.answer('GET strategies/:id/source', 200, { ...gateway.research.asset(id), read_only: true })
+  const { editing, saving, runs } = await open({ kind: 'strategy', activeId: id })
+  await runs.runAsset()
+  editing.edit({ description: '说明' })
+  await saving.autosave()
+  expect([...gateway.requests('POST strategies/:id/backtests'), ...gateway.requests('PATCH strategies/:id')]).toEqual(
+    [],
+  )
+})
+
 it.each([
   [SampleStrategies.rotation.id, '', 'results'],
   [id, '冻结运行归属不匹配', 'results'],

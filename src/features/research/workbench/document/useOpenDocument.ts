@@ -30,11 +30,11 @@ export function useOpenDocument({ kind, next, sessionScopeKey }: Context) {
   )
   const isFrozen = computed(() => frozenRunId.value !== '')
   const isMlFactor = computed(() => asset.value?.factor_kind === 'ml')
-  const isReadOnly = computed(() => isFrozen.value || isMlFactor.value)
-  const isEditable = computed(() => {
-    const record = asset.value
-    return record !== null && !isReadOnly.value && !record.read_only && !record.deleted_at && !tab.value?.readOnly
+  const isReadOnly = computed(() => {
+    const { read_only, deleted_at } = asset.value ?? {}
+    return isFrozen.value || isMlFactor.value || Boolean(read_only || deleted_at)
   })
+  const isEditable = computed(() => asset.value !== null && !isReadOnly.value && !tab.value?.readOnly)
 
   /** The only way from one document to another, so whatever is under way for the old one is dropped. */
   function close() {

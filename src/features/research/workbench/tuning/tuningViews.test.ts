@@ -59,6 +59,13 @@ describe('the candidates of a batch', () => {
     expect(valueSpan()).toBeLessThan(wholeSpan / 2)
   })
 
+  it('tells why the batch has failed', () => {
+    const error = { code: 'compute_quota_exceeded', message: '算力余额不足' }
+    const task = { ...batchOf(SampleResearch.strategy_tuning.id), status: 'failed', candidates: [], error }
+    const view = mount(NextTuningCandidates, { props: { kind: 'strategy', task } })
+    expect(view.get('[role=alert]').text()).toContain('算力余额不足')
+  })
+
   it('opens a row and applies it by its button, never both', async () => {
     const { view, task } = await openBatch()
     const row = view.findAll('[role=row]').find(each => each.text().includes('基线'))!
