@@ -1,4 +1,5 @@
 import { reactive, ref } from 'vue'
+import { createDoublePressFilter } from '@/components/gestures/doublePress'
 import { errorText as textOfFailure } from '@/services/api/errorText'
 import type { IsWanted } from '@/stores/requestGuard'
 import type { OpenDocument } from '../document/useOpenDocument'
@@ -21,6 +22,7 @@ export function useActions({ doc }: { doc: OpenDocument }) {
   const isBusy = ref(false)
   const errorText = ref('')
   const noticeText = ref('')
+  const isRepeatedPress = createDoublePressFilter()
 
   function showError(text: string) {
     errorText.value = text
@@ -52,7 +54,12 @@ export function useActions({ doc }: { doc: OpenDocument }) {
     }
   }
 
+  /** For the buttons that cost credits, and those that come up in their place: a double click presses once. */
+  function press(work: () => unknown) {
+    if (!isRepeatedPress()) void work()
+  }
+
   doc.onClose(clearMessages)
 
-  return reactive({ isBusy, errorText, noticeText, showError, showNotice, clearMessages, runAction })
+  return reactive({ isBusy, errorText, noticeText, showError, showNotice, clearMessages, runAction, press })
 }
