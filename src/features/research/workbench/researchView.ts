@@ -33,7 +33,7 @@ export function createResearchView(surroundings: Surroundings) {
   const context = createContext(surroundings)
   const doc = useOpenDocument(context)
   const actions = useActions({ doc })
-  const writes = createRepeatableWrites(() => context.next.generation)
+  const writes = createRepeatableWrites(doc, () => context.next.generation)
   const base = { ...context, doc, actions, writes, panes: usePanes(context), connection: useConnection(context) }
   const histories = useHistories(base)
   const chat = useChatReferences(base)

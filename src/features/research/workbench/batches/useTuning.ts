@@ -6,7 +6,7 @@ import { canApplyCandidate, candidateId, tuningRevisions } from '../../results/t
 import type { Context } from '../core/context'
 import { isForeignTo, isOwnedBy, ResearchKinds } from '../core/kinds'
 import type { RepeatableWrites } from '../core/repeatableWrites'
-import type { Actions } from '../core/useActions'
+import { stepsWhile, type Actions } from '../core/useActions'
 import type { ChatReferences } from '../core/useChatReferences'
 import type { Histories } from '../document/useHistories'
 import type { OpenDocument } from '../document/useOpenDocument'
@@ -141,9 +141,12 @@ export function useTuning(needs: Needs) {
       if (!isOwnedBy(reply, assetId)) throw new Error(FOREIGN_NEW_BATCH)
       return reply.id
     }
-    await actions.runAction(async inScope => {
-      const newId = await inScope(writes.sendOnce(name, oldId, rerun))
-      const record = await inScope(readBatch(newId, FOREIGN_NEW_BATCH))
+    await actions.runAction(async () => {
+      // The batch is paid for, so a change of conversation must not hide it.
+      const isStillOpen = doc.captureDocument()
+      const newId = await writes.sendOnce(name, oldId, rerun)
+      if (!isStillOpen()) return
+      const record = await stepsWhile(isStillOpen)(readBatch(newId, FOREIGN_NEW_BATCH))
       if (panes.isTuningVisible) showBatch(record)
       else list(record)
       writes.forget(name)

@@ -1,4 +1,6 @@
+import { isFinalRefusal } from '@/services/api/apiError'
 import { newRequestId } from '@/services/api/requestId'
+import type { OpenDocument } from '../document/useOpenDocument'
 
 interface Entry {
   key: string
@@ -9,7 +11,7 @@ interface Entry {
 export type RepeatableWrites = ReturnType<typeof createRepeatableWrites>
 
 /** Lets the user press again after any failure without anything being made twice. */
-export function createRepeatableWrites(accountGeneration: () => number) {
+export function createRepeatableWrites(doc: OpenDocument, accountGeneration: () => number) {
   const entries = new Map<string, Entry>()
 
   function requestEntry(name: string, body: unknown): Entry {
@@ -24,14 +26,30 @@ export function createRepeatableWrites(accountGeneration: () => number) {
   /** The same body is sent under the same request id, and not again once it was answered. */
   async function sendOnce<Reply>(name: string, body: unknown, send: (requestId: string) => Promise<Reply>) {
     const entry = requestEntry(name, body)
-    entry.confirmed ??= { reply: await send(entry.requestId) }
-    return entry.confirmed.reply as Reply
+    if (entry.confirmed) return entry.confirmed.reply as Reply
+    const isStillOpen = doc.captureDocument()
+    try {
+      const reply = await send(entry.requestId)
+      if (isStillOpen()) entry.confirmed = { reply }
+      else drop(name, entry)
+      return reply
+    } catch (error) {
+      if (isFinalRefusal(error)) drop(name, entry)
+      throw error
+    }
+  }
+
+  function drop(name: string, entry: Entry) {
+    if (entries.get(name) === entry) entries.delete(name)
   }
 
   /** Only once every step after the write has succeeded too. */
   function forget(name: string) {
     entries.delete(name)
   }
+
+  // Opened again, the document shows what the write has made. The same wish is then a new one.
+  doc.onClose(() => entries.forEach((entry, name) => entry.confirmed && entries.delete(name)))
 
   return { sendOnce, forget }
 }

@@ -8,6 +8,7 @@ import { useResearchRig } from '@test/support/researchView'
 
 const { gateway, open } = useResearchRig()
 const { id } = SampleStrategies.bound
+const START = 'POST strategies/:id/backtests'
 const READ = 'GET strategy-backtests/:id'
 const CHART = 'GET strategy-backtests/:id/chart'
 
@@ -31,14 +32,44 @@ describe('starting', () => {
     expect(gateway.requests('POST factors/:id/analyses')).toEqual([])
   })
 
-  it('starts one run when its reply is lost', async () => {
+  it('starts one run when its reply is lost, and another when the user asks again after that', async () => {
     const { runs, panes } = await openStrategy()
     const before = gateway.research.historyOf(id, 'run')
-    gateway.faults.loseReply('POST strategies/:id/backtests')
+    gateway.faults.loseReply(START)
     await runs.runAsset()
     await runs.runAsset()
     expect(gateway.research.historyOf(id, 'run')).toEqual([runs.runId, ...before])
     expect(panes.activePane).toBe('results')
+
+    await runs.selectRun(before[0])
+    await runs.runAsset()
+    expect(gateway.research.historyOf(id, 'run')).toHaveLength(before.length + 2)
+  })
+
+  it.each(['arrives late', 'is lost'])('starts another run after one whose reply %s, the user gone', async reply => {
+    const { runs, opening, idle } = await openStrategy()
+    if (reply === 'is lost') gateway.faults.loseReply(START)
+    else gateway.faults.delay(START, 50)
+    void runs.runAsset()
+    await until(() => gateway.requests(START).length > 0)
+    opening.closeDocument()
+    await idle()
+
+    await opening.openAsset(id)
+    const { runId } = runs
+    await runs.cancelRun()
+    await runs.runAsset()
+    expect(gateway.research.historyOf(id, 'run').slice(0, 2)).toEqual([runs.runId, runId])
+  })
+
+  it('tries again under a new request id once the gateway has refused', async () => {
+    const { runs, actions } = await openStrategy()
+    gateway.faults.answer(START, 402, { error: { code: 'compute_quota_exceeded', message: '' } })
+    await runs.runAsset()
+    expect(actions.errorText).toBe('算力余额不足')
+    await runs.runAsset()
+    const [refused, started] = gateway.requests(START).map(({ body }) => (body as { request_id: string }).request_id)
+    expect(started).not.toBe(refused)
   })
 
   it('shows what another device has saved when the run is refused for it', async () => {

@@ -6,7 +6,7 @@ import { UnfinishedStatuses } from '../../results/runStatus'
 import type { Context } from '../core/context'
 import { isForeignTo, ResearchKinds } from '../core/kinds'
 import type { RepeatableWrites } from '../core/repeatableWrites'
-import type { Actions, InScope } from '../core/useActions'
+import { stepsWhile, type Actions, type InScope } from '../core/useActions'
 import type { Histories } from '../document/useHistories'
 import type { OpenDocument } from '../document/useOpenDocument'
 import type { Editing } from '../editing/useEditing'
@@ -125,12 +125,22 @@ export function useRuns(needs: Needs) {
       if (obstacle) throw new Error(obstacle)
 
       const body = { expected_source_revision: asset.source_revision, expected_config_revision: asset.config_revision }
-      const start = writes.sendOnce('run', [asset.id, body], async request_id => {
+      const start = async (request_id: string) => {
         const started = await api.run(asset.id, { ...body, request_id })
         if (!started.id) throw new Error('服务端没有返回运行编号')
         return started.id
-      })
-      await openRun(await inScope(saving.atRevisions(start)), inScope, true)
+      }
+      const startOnce = () => saving.atRevisions(writes.sendOnce('run', [asset.id, body], start))
+      // The run is paid for, so a change of conversation must not hide it.
+      const isStillOpen = doc.captureDocument()
+      let id = await startOnce()
+      if (id === current.id.value) {
+        // The late answer to an earlier press, whose run the user has in view: this press asks for another.
+        writes.forget('run')
+        id = await startOnce()
+      }
+      if (!isStillOpen()) return
+      await openRun(id, stepsWhile(isStillOpen), true)
       writes.forget('run')
     })
   }
