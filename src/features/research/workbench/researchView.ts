@@ -6,13 +6,14 @@ import { ResearchKinds } from './core/kinds'
 import { createRepeatableWrites } from './core/repeatableWrites'
 import { useActions } from './core/useActions'
 import { useChatReferences } from './core/useChatReferences'
-import { followRequestedTargets } from './document/followRequestedTargets'
+import { followRequestedResults } from './document/followRequestedResults'
 import { followTabs } from './document/followTabs'
 import { useHistories } from './document/useHistories'
 import { useLocalEdits } from './document/useLocalEdits'
 import { useNavigation } from './document/useNavigation'
 import { useOpenDocument } from './document/useOpenDocument'
 import { useOpening } from './document/useOpening'
+import { useRequestedResult } from './document/useRequestedResult'
 import { useConflicts } from './editing/useConflicts'
 import { useEditing } from './editing/useEditing'
 import { useFactorBindings } from './editing/useFactorBindings'
@@ -36,6 +37,7 @@ export function createResearchView(surroundings: Surroundings) {
   const writes = createRepeatableWrites(doc, () => context.next.generation)
   const base = { ...context, doc, actions, writes, panes: usePanes(context), connection: useConnection(context) }
   const histories = useHistories(base)
+  const requested = useRequestedResult(base)
   const chat = useChatReferences(base)
 
   // What the user types.
@@ -44,7 +46,7 @@ export function createResearchView(surroundings: Surroundings) {
   const bindings = useFactorBindings({ ...base, editing })
   const saving = useSaving({ ...base, editing, conflicts, bindings })
   const localEdits = useLocalEdits({ ...base, editing, conflicts })
-  const edited = { ...base, histories, chat, editing, conflicts, saving, localEdits }
+  const edited = { ...base, histories, requested, chat, editing, conflicts, saving, localEdits }
 
   // What the gateway computes from it.
   const runs = useRuns(edited)
@@ -53,11 +55,11 @@ export function createResearchView(surroundings: Surroundings) {
   const overlays = useResultOverlays({ ...base, runs, tuning })
 
   // From one document to another.
-  const opening = useOpening({ ...edited, runs, isRunRequested: (): boolean => targets.isRunRequested() })
+  const opening = useOpening({ ...edited, runs })
   const navigation = useNavigation({ ...edited, runs, opening })
-  const preview = useVersionPreview(base)
+  const preview = useVersionPreview(edited)
   const versions = useVersions({ ...edited, runs, navigation })
-  const targets = followRequestedTargets({ ...base, navigation, runs, tuning, preview })
+  followRequestedResults({ ...base, requested, runs, tuning, preview })
   followTabs({ ...base, localEdits, opening })
   const library = useLibrary({ ...base, opening })
   const creation = useCreation({ ...base, opening })

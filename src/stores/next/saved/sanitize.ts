@@ -60,6 +60,7 @@ export function sanitizeWorkspaceTab(tab: unknown): WorkspaceTab | null {
     requestedRunId: safeId(tab.requestedRunId),
     requestedVersionId: safeId(tab.requestedVersionId),
     requestedTuningId: safeId(tab.requestedTuningId),
+    chosenInSessionId: safeId(tab.chosenInSessionId),
   })
 }
 

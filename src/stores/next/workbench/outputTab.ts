@@ -56,5 +56,6 @@ export function requestFields(target: ResearchTarget): Partial<WorkspaceTab> {
     requestedRunId: target.type === 'run' ? target.id : undefined,
     requestedTuningId: target.type === 'tuning' ? target.id : undefined,
     requestedVersionId: undefined,
+    chosenInSessionId: undefined,
   }
 }

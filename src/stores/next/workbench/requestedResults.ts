@@ -25,10 +25,9 @@ function isOlder(capture: CapturePosition, than: CapturePosition): boolean {
 export function createRequestedResults() {
   const lastByTab = new Map<string, CapturePosition & { targetKey: string }>()
   const askedTargets = new Set<string>()
-  /** Tabs whose result the user chose by a link. Only what a run announces afterwards changes that. */
-  const chosenTabs = new Set<string>()
 
-  function claim(tabKey: string, target: ResearchTarget, position: CapturePosition): TargetVerdict {
+  /** With `isChosen`, only what a run announces changes the tab: the session lists what it did before the choice. */
+  function claim(tabKey: string, target: ResearchTarget, position: CapturePosition, isChosen: boolean): TargetVerdict {
     const last = lastByTab.get(tabKey)
     if (last && isOlder(position, last)) return 'stale'
 
@@ -36,15 +35,14 @@ export function createRequestedResults() {
     const isNew = !askedTargets.has(targetKey)
     if (isNew || last?.targetKey === targetKey) lastByTab.set(tabKey, { ...position, targetKey })
     askedTargets.add(targetKey)
-    const yieldsToUser = position.seq === undefined && chosenTabs.has(tabKey)
+    const yieldsToUser = position.seq === undefined && isChosen
     return isNew && !yieldsToUser ? 'new' : 'repeated'
   }
 
   function clear() {
     lastByTab.clear()
     askedTargets.clear()
-    chosenTabs.clear()
   }
 
-  return { claim, noteUserChoice: (tabKey: string) => void chosenTabs.add(tabKey), clear }
+  return { claim, clear }
 }

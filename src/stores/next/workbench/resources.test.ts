@@ -191,6 +191,22 @@ describe('opening a session', () => {
     expect(gateway.log.filter(({ path }) => path.endsWith('/resources'))).toHaveLength(1)
   })
 
+  it('leaves alone the result that the user has chosen there', async () => {
+    const sessionId = seedWith(aBacktest('b1'))
+    const next = await start()
+    await next.openSession(sessionId)
+    await next.loadSessionResources(sessionId)
+    const [tab] = next.tabs
+    expect(tab.requestedRunId).toBe('b1')
+
+    next.updateTab(tab.id, { requestedRunId: undefined, chosenInSessionId: sessionId })
+    next.persistWorkspace()
+    const restarted = await start()
+    await restarted.loadSessionResources(sessionId)
+    expect(restarted.tabs).toMatchObject([{ id: tab.id, chosenInSessionId: sessionId }])
+    expect(restarted.tabs[0].requestedRunId).toBeUndefined()
+  })
+
   it('and leaving it at once brings none of them along', async () => {
     const sessionId = seedWith({ kind: 'factor', id: 'f1', draft_id: 'd1' })
     const next = await start()

@@ -48,8 +48,7 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
 
   /** For the tab of a link. The session's earlier outputs may still be on their way, and must not turn it elsewhere. */
   function openLinkedTab(tab: WorkspaceTab): void {
-    requestedResults.noteUserChoice(tabKeyOf(tab.id))
-    tabs.openTab(tab)
+    tabs.openTab(tab.resourceId ? { ...tab, chosenInSessionId: state.session?.id } : tab)
   }
 
   /** `order` is given only by a capture that is repeated after a look-up, and keeps its original place in time. */
@@ -84,7 +83,8 @@ export function useResourceCapture(dependencies: ResourceCaptureDependencies) {
 
     const tab = tabOfOutput(output, { runId, sessionId: state.session?.id, existing: findTab(tabId) })
     if (output.target) {
-      const verdict = requestedResults.claim(tabKeyOf(tabId), output.target, position)
+      const isChosen = state.session !== null && findTab(tabId)?.chosenInSessionId === state.session.id
+      const verdict = requestedResults.claim(tabKeyOf(tabId), output.target, position, isChosen)
       if (verdict === 'stale') return
       if (verdict === 'new') Object.assign(tab, requestFields(output.target))
     }

@@ -118,6 +118,20 @@ describe('a reference', () => {
     expect(next.activeTab?.readOnly).toBeUndefined()
   })
 
+  it('to a backtest still leads there when the strategy gets its tab behind another document', async () => {
+    const { next } = await inSession()
+    const live: WorkspaceTab = {
+      id: `strategy:${strategy.id}`,
+      kind: 'strategy',
+      title: '轮动',
+      resourceId: strategy.id,
+    }
+    await next.openReference(backtest)
+    next.openTab(aFileTab('a.py'))
+    next.openTab(live, false)
+    expect(next.tabs).toMatchObject([{ kind: 'file' }, { id: live.id, requestedRunId: backtest.id }])
+  })
+
   it.each([
     ['factor_tuning', 'requestedTuningId'],
     ['factor_version', 'requestedVersionId'],

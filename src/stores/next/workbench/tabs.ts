@@ -132,7 +132,10 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
     scheduleWorkspacePersistence()
   }
 
-  /** Folds the frozen view of a run into the live tab of its factor or strategy, as soon as there is one. */
+  /**
+   * Folds the frozen view of a run into the live tab of its factor or strategy, as soon as there is one. That tab goes on
+   * showing the run, unless the user has chosen it for itself or it opens for another result.
+   */
   function normalizeResearchTabs(): void {
     const liveIds = new Map<string, string>()
     for (const tab of state.tabs) {
@@ -141,10 +144,13 @@ export function useWorkbenchTabs(dependencies: WorkbenchTabsDependencies) {
       if (!live) continue
 
       liveIds.set(tab.id, live.id)
-      if (tab.id === state.currentTabId) {
+      const isLiveTaken =
+        live.id === state.currentTabId || live.requestedRunId || live.requestedTuningId || live.requestedVersionId
+      if (tab.id === state.currentTabId || !isLiveTaken) {
         live.requestedRunId = tab.requestedRunId ?? tab.frozenRunId
         live.requestedTuningId = tab.requestedTuningId
         live.requestedVersionId = tab.requestedVersionId
+        live.chosenInSessionId = tab.chosenInSessionId
       }
     }
     if (liveIds.size > 0) state.tabs = state.tabs.filter(tab => !liveIds.has(tab.id))

@@ -49,6 +49,8 @@ export interface WorkspaceTab {
   requestedRunId?: string
   requestedVersionId?: string
   requestedTuningId?: string
+  /** The session in which the user chose the result that the tab shows. What that session lists leaves it alone. */
+  chosenInSessionId?: string
   /** The tab came from storage or from a link: the view checks its resource before use. */
   needsValidation?: boolean
   /** A tab that holds one is never stored. */

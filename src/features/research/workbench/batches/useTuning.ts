@@ -10,6 +10,7 @@ import { stepsWhile, type Actions } from '../core/useActions'
 import type { ChatReferences } from '../core/useChatReferences'
 import type { Histories } from '../document/useHistories'
 import type { OpenDocument } from '../document/useOpenDocument'
+import type { RequestedResult } from '../document/useRequestedResult'
 import type { Conflicts } from '../editing/useConflicts'
 import type { Saving } from '../editing/useSaving'
 import type { Connection } from '../execution/useConnection'
@@ -26,6 +27,7 @@ interface Needs extends Context {
   writes: RepeatableWrites
   panes: Panes
   histories: Histories
+  requested: RequestedResult
   conflicts: Conflicts
   saving: Saving
   connection: Connection
@@ -37,7 +39,7 @@ export type Tuning = ReturnType<typeof useTuning>
 
 /** The tuning batches of the open asset. The agent makes them; here they are followed, stopped, repeated, applied. */
 export function useTuning(needs: Needs) {
-  const { kind, api, doc, actions, writes, panes, histories, conflicts, saving, chat, tuningGates } = needs
+  const { kind, api, doc, actions, writes, panes, histories, requested, conflicts, saving, chat, tuningGates } = needs
   const { noun, tuningKind } = ResearchKinds[kind]
   const isLoading = ref(false)
   /** The run of the candidate whose drawer is open. */
@@ -87,6 +89,12 @@ export function useTuning(needs: Needs) {
         isLoading.value = false
       }
     })
+  }
+
+  /** For the user's own choice. */
+  function chooseTuning(id: string) {
+    requested.withdraw(doc.assetId)
+    return openTuning(id)
   }
 
   async function requestTuningInChat() {
@@ -145,6 +153,7 @@ export function useTuning(needs: Needs) {
       // The batch is paid for, so a change of conversation must not hide it.
       const isStillOpen = doc.captureDocument()
       const newId = await writes.sendOnce(name, oldId, rerun)
+      requested.withdraw(assetId)
       if (!isStillOpen()) return
       const record = await stepsWhile(isStillOpen)(readBatch(newId, FOREIGN_NEW_BATCH))
       if (panes.isTuningVisible) showBatch(record)
@@ -183,6 +192,7 @@ export function useTuning(needs: Needs) {
     canCancel,
     canRerun,
     openTuning,
+    chooseTuning,
     requestTuningInChat,
     applyCandidate,
     cancelTuning,

@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { computed, watch } from 'vue'
 import type { Context } from '../core/context'
 import type { LocalEdits } from './useLocalEdits'
 import type { OpenDocument } from './useOpenDocument'
@@ -13,6 +13,10 @@ interface Needs extends Context {
 /** Opens and closes documents as the host and the workbench's tabs ask. */
 export function followTabs({ kind, props, next, doc, localEdits, opening }: Needs) {
   const tabPrefix = `${kind}:`
+  // While a document is hidden the current tab is another's, which says nothing of the run that it shows.
+  const askedRunId = computed<string | undefined>(
+    before => props.frozenRunId ?? (props.active === false ? before : undefined),
+  )
 
   function openAsked() {
     const assetId = props.activeId || props.initialId
@@ -35,7 +39,7 @@ export function followTabs({ kind, props, next, doc, localEdits, opening }: Need
   }
 
   watch(() => next.tabs.filter(tab => tab.kind === kind).map(tab => tab.id), followClosedTabs)
-  watch([() => props.activeId, () => props.frozenRunId], openAsked, { immediate: true })
+  watch([() => props.activeId, askedRunId], openAsked, { immediate: true })
   // After the host's render, which may still change `activeId` for the new tab.
   watch([() => next.activeTab, () => next.workspaceRequestVersion], openCurrentTab, { flush: 'post' })
   watch(

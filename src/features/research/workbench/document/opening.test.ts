@@ -51,6 +51,52 @@ it('opens a linked run without showing the latest one first', async () => {
   expect([...new Set(readIds)]).toEqual([initialRunId])
 })
 
+it("shows a link's run at each press, and the user's own from its start on", async () => {
+  gateway.research.pause()
+  const linked = gateway.research.historyOf(id, 'run')[0]
+  const { runs, panes, props, next, idle } = await open({ kind: 'strategy', activeId: id })
+  next.showPage('chat')
+  async function pressLink() {
+    await next.openReference({ kind: 'strategy_backtest', id: linked })
+    await idle()
+  }
+  await pressLink()
+  panes.show('code')
+  await pressLink()
+  expect([runs.runId, panes.activePane]).toEqual([linked, 'results'])
+
+  await runs.runAsset()
+  const { runId } = runs
+  for (const activeId of [SampleStrategies.busy.id, id]) {
+    props.activeId = activeId
+    await idle()
+  }
+  expect(runs.runId).toBe(runId)
+  await pressLink()
+  expect(runs.runId).toBe(linked)
+})
+
+it('asks an asset for nothing that a link asks of another', async () => {
+  const { id: initialRunId, strategy_id } = SampleResearch.strategy_backtest
+  const { id: activeId } = SampleFactors.momentum
+  const { runs, actions } = await open({ kind: 'factor', activeId, initialRunId })
+  expect(strategy_id).not.toBe(activeId)
+  expect([runs.runId, actions.errorText]).toEqual([gateway.research.historyOf(activeId, 'run')[0], ''])
+})
+
+it('keeps a frozen run while another tab is in view', async () => {
+  const { id: frozenRunId, strategy_id: activeId } = SampleResearch.strategy_backtest
+  const { props, doc, idle } = await open({ kind: 'strategy', activeId, frozenRunId })
+  Object.assign(props, { active: false, frozenRunId: undefined })
+  await idle()
+  Object.assign(props, { active: true, frozenRunId })
+  await idle()
+  expect([doc.frozenRunId, gateway.requests('GET strategies/:id/source')]).toEqual([frozenRunId, []])
+
+  props.frozenRunId = undefined
+  await until(() => doc.assetId === activeId && !doc.isFrozen)
+})
+
 it('neither edits nor runs an asset that the gateway calls read-only', async () => {
   gateway.faults.answer('GET strategies/:id/source', 200, { ...gateway.research.asset(id), read_only: true })
   const { editing, saving, runs } = await open({ kind: 'strategy', activeId: id })

@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import type { Context } from '../core/context'
 import type { Editing } from '../editing/useEditing'
 import type { Saving } from '../editing/useSaving'
@@ -6,10 +5,12 @@ import type { Runs } from '../execution/useRuns'
 import type { Panes } from '../layout/usePanes'
 import type { OpenDocument } from './useOpenDocument'
 import type { DocumentOpening } from './useOpening'
+import type { RequestedResult } from './useRequestedResult'
 
 interface Needs extends Context {
   doc: OpenDocument
   panes: Panes
+  requested: RequestedResult
   editing: Editing
   saving: Saving
   runs: Runs
@@ -19,10 +20,7 @@ interface Needs extends Context {
 export type Navigation = ReturnType<typeof useNavigation>
 
 /** The user's own moves between the library and the documents. */
-export function useNavigation({ kind, next, doc, panes, editing, saving, runs, opening }: Needs) {
-  /** Whose settings the user last asked for: what a link asked of that asset no longer counts. */
-  const parametersAssetId = ref('')
-
+export function useNavigation({ doc, panes, requested, editing, saving, runs, opening }: Needs) {
   async function backToLibrary() {
     if (doc.isFrozen) return
     const isSameDocument = doc.captureDocument()
@@ -37,10 +35,8 @@ export function useNavigation({ kind, next, doc, panes, editing, saving, runs, o
   }
 
   async function openParameters(assetId: string) {
-    parametersAssetId.value = assetId
     runs.stayOnSettings()
-    const noRequest = { requestedRunId: undefined, requestedTuningId: undefined, requestedVersionId: undefined }
-    next.updateTab(`${kind}:${assetId}`, noRequest)
+    requested.withdraw(assetId)
     panes.show('code')
     await opening.openAsset(assetId)
   }
@@ -52,5 +48,5 @@ export function useNavigation({ kind, next, doc, panes, editing, saving, runs, o
     await openParameters(assetId)
   }
 
-  return { parametersAssetId: () => parametersAssetId.value, backToLibrary, openParameters, useServerVersion }
+  return { backToLibrary, openParameters, useServerVersion }
 }

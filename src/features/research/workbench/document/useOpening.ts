@@ -11,6 +11,7 @@ import { frozenAsset } from './frozenAsset'
 import type { Histories } from './useHistories'
 import type { LocalEdits } from './useLocalEdits'
 import type { OpenDocument } from './useOpenDocument'
+import type { RequestedResult } from './useRequestedResult'
 
 interface Needs extends Context {
   doc: OpenDocument
@@ -20,9 +21,8 @@ interface Needs extends Context {
   editing: Editing
   saving: Saving
   localEdits: LocalEdits
+  requested: RequestedResult
   runs: Runs
-  /** A link or the tab asks for a run, which opens as soon as the document has. */
-  isRunRequested(): boolean
 }
 
 interface Opening {
@@ -37,7 +37,7 @@ export type DocumentOpening = ReturnType<typeof useOpening>
 
 /** Takes the view from one document to another, or back to the library. */
 export function useOpening(needs: Needs) {
-  const { kind, props, api, next, doc, actions, panes, histories, editing, saving, localEdits, runs } = needs
+  const { kind, props, api, next, doc, actions, panes, histories, editing, saving, localEdits, requested, runs } = needs
   const opening = shallowRef<Opening | null>(null)
 
   const isOccupied = () => actions.isBusy || saving.isSaving
@@ -79,11 +79,12 @@ export function useOpening(needs: Needs) {
     const selectsTab = props.active !== false && next.currentTabId === tabBefore
     next.openTab({ id: `${kind}:${asset.id}`, kind, title: asset.title, resourceId: asset.id }, selectsTab)
     localEdits.install(asset)
+    requested.followLink()
     saving.scheduleAutosave()
 
     await inScope(Promise.all(Object.values(histories).map(history => history.load())))
     // Shown for a moment, the latest run would pass for the requested one, and its export would be abandoned.
-    if (!needs.isRunRequested()) await runs.openLatestRun(inScope)
+    if (!requested.isRunDue) await runs.openLatestRun(inScope)
   }
 
   async function begin(request: Opening) {

@@ -9,6 +9,7 @@ import type { RepeatableWrites } from '../core/repeatableWrites'
 import { stepsWhile, type Actions, type InScope } from '../core/useActions'
 import type { Histories } from '../document/useHistories'
 import type { OpenDocument } from '../document/useOpenDocument'
+import type { RequestedResult } from '../document/useRequestedResult'
 import type { Editing } from '../editing/useEditing'
 import type { Saving } from '../editing/useSaving'
 import type { Panes } from '../layout/usePanes'
@@ -25,6 +26,7 @@ interface Needs extends Context {
   writes: RepeatableWrites
   panes: Panes
   histories: Histories
+  requested: RequestedResult
   editing: Editing
   saving: Saving
   connection: Connection
@@ -42,7 +44,7 @@ export type Runs = ReturnType<typeof useRuns>
 
 /** Starts, opens and cancels the analyses or backtests of the open asset. */
 export function useRuns(needs: Needs) {
-  const { kind, api, doc, actions, writes, panes, histories, editing, saving } = needs
+  const { kind, api, doc, actions, writes, panes, histories, requested, editing, saving } = needs
   const isLoading = ref(false)
   /** The revision of the settings whose diagnostics stopped a run. */
   const refusedConfigRevision = ref<number | null>(null)
@@ -139,10 +141,18 @@ export function useRuns(needs: Needs) {
         writes.forget('run')
         id = await startOnce()
       }
+      // Wherever the user is by now: the asset shows this run from here on.
+      requested.withdraw(asset.id)
       if (!isStillOpen()) return
       await openRun(id, stepsWhile(isStillOpen), true)
       writes.forget('run')
     })
+  }
+
+  /** For the user's own choice. */
+  function chooseRun(id: string) {
+    requested.withdraw(doc.assetId)
+    return selectRun(id)
   }
 
   async function cancelRun() {
@@ -178,6 +188,7 @@ export function useRuns(needs: Needs) {
     openLatestRun,
     reloadRuns,
     selectRun,
+    chooseRun,
     runAsset,
     cancelRun,
     /** The user has asked for the settings: a run that is being opened must not take them away. */

@@ -5,17 +5,19 @@ import { useRequestGuard } from '@/stores/requestGuard'
 import type { Context } from '../core/context'
 import { isForeignTo } from '../core/kinds'
 import type { OpenDocument } from '../document/useOpenDocument'
+import type { RequestedResult } from '../document/useRequestedResult'
 import type { Panes } from '../layout/usePanes'
 
 interface Needs extends Context {
   doc: OpenDocument
   panes: Panes
+  requested: RequestedResult
 }
 
 export type VersionPreview = ReturnType<typeof useVersionPreview>
 
 /** The version whose frozen source and parameters are shown in a dialog. */
-export function useVersionPreview({ api, sessionScopeKey, doc, panes }: Needs) {
+export function useVersionPreview({ api, sessionScopeKey, doc, panes, requested }: Needs) {
   const guard = useRequestGuard(() => doc.scopeKey)
   const versionId = ref('')
   const version = shallowRef<ResearchVersion | null>(null)
@@ -26,6 +28,12 @@ export function useVersionPreview({ api, sessionScopeKey, doc, panes }: Needs) {
     versionId.value = ''
     version.value = null
     errorText.value = ''
+  }
+
+  /** For the user: a link's version must not come up again with the next visit. */
+  function dismiss() {
+    requested.withdraw(doc.assetId)
+    close()
   }
 
   async function previewVersion(id: string) {
@@ -46,5 +54,5 @@ export function useVersionPreview({ api, sessionScopeKey, doc, panes }: Needs) {
   doc.onClose(close)
   watch(sessionScopeKey, () => versionId.value && !version.value && previewVersion(versionId.value))
 
-  return reactive({ versionId, version, errorText, previewVersion, close })
+  return reactive({ versionId, version, errorText, previewVersion, dismiss })
 }
