@@ -2,7 +2,7 @@
 
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import { distinct, lastOf } from '@/utils/lists'
-import { asCount, booleanOf, isRecord, type UnknownRecord } from '@/utils/values'
+import { asCount, booleanOf, isRecord, textOf, type UnknownRecord } from '@/utils/values'
 import { DRAFT_LENGTH_LIMIT, REFERENCE_LIMIT } from '../limits'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from '../types'
 import { withoutUndefined } from '../workbench/tabRules'
@@ -31,6 +31,17 @@ function documentFields({ draft, dirty }: UnknownRecord): Pick<WorkspaceTab, 'dr
   return draft.length <= DRAFT_LENGTH_LIMIT ? { draft, dirty: booleanOf(dirty) } : {}
 }
 
+function settingsDraftOf(draft: unknown): WorkspaceTab['settingsDraft'] {
+  if (!isRecord(draft) || JSON.stringify(draft).length > DRAFT_LENGTH_LIMIT) return undefined
+  return withoutUndefined({
+    title: textOf(draft.title),
+    description: textOf(draft.description),
+    parameters: isRecord(draft.parameters) ? draft.parameters : undefined,
+    bindingVersionId: textOf(draft.bindingVersionId),
+    bindingFactorId: textOf(draft.bindingFactorId),
+  })
+}
+
 export function sanitizeWorkspaceTab(tab: unknown): WorkspaceTab | null {
   if (!isRecord(tab) || tab.toolPreview) return null
   const { id, kind } = tab
@@ -49,6 +60,7 @@ export function sanitizeWorkspaceTab(tab: unknown): WorkspaceTab | null {
     ...documentFields(tab),
     etag: isFilledText(tab.etag, 512) ? tab.etag : undefined,
     sourceRevision: asCount(tab.sourceRevision),
+    settingsDraft: settingsDraftOf(tab.settingsDraft),
     configRevision: asCount(tab.configRevision),
     codeType: isOneOf(tab.codeType, ['python', 'formula']) ? tab.codeType : undefined,
     draftId: safeId(tab.draftId),

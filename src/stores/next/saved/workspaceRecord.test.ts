@@ -73,6 +73,13 @@ describe('tabs', () => {
     expect(build({ tabs: [fitting, tooLong] }).tabs).toEqual([fitting, aFileTab('long.py', { etag: 'e2' })])
   })
 
+  it('carry the unsaved settings of a factor, as far as they are well-formed', () => {
+    const tab = { id: 'factor:f1', kind: 'factor', title: '反转', resourceId: 'f1', dirty: true }
+    const settingsDraft = { title: '新名称', parameters: { group_number: 10 } }
+    const record = build({ tabs: [{ ...tab, settingsDraft: { ...settingsDraft, description: 5, other: 1 } }] })
+    expect(record.tabs).toEqual([{ ...tab, settingsDraft }])
+  })
+
   it('are the last 50, the current one always among them', () => {
     const record = build({ tabs: numbers(60).map(index => aFileTab(`${index}`)), currentTabId: 'file:0' })
     expect(record.tabs.map(tab => tab.title)).toEqual([...numbers(49).map(index => `${index + 11}`), '0'])

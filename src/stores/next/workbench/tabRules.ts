@@ -15,14 +15,16 @@ export function suppressionKey(runId: string, tabId: string): string {
 export function mergeTab(existing: WorkspaceTab, incoming: WorkspaceTab): WorkspaceTab {
   const merged = { ...existing, ...incoming }
   if (!existing.dirty) return merged
+  const { draft, settingsDraft } = existing
   return {
     ...merged,
     dirty: true,
-    draft: existing.draft,
+    draft,
     // Also when there is none: under the incoming tag these edits would be saved over a version they never saw.
     etag: existing.etag,
-    sourceRevision: existing.sourceRevision ?? merged.sourceRevision,
-    configRevision: existing.configRevision ?? merged.configRevision,
+    // What was not edited moves on, so that its document learns of the change.
+    sourceRevision: (draft !== undefined && existing.sourceRevision) || merged.sourceRevision,
+    configRevision: (settingsDraft && existing.configRevision) || merged.configRevision,
   }
 }
 

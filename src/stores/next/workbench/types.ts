@@ -1,9 +1,22 @@
+import type { UnknownRecord } from '@/utils/values'
+
 export type ResearchTabKind = 'factor' | 'strategy'
 
 /** "research" is never produced; it is accepted from stored records. */
 type WorkspaceTabKind = 'file' | ResearchTabKind | 'research'
 
 export type CodeType = 'python' | 'formula'
+
+/** The settings of a factor or strategy, as the user edits them. */
+export interface ResearchSettings {
+  title: string
+  description: string
+  /** Replaced, never edited in place. */
+  parameters: UnknownRecord
+  bindingVersionId: string
+  /** Only narrows the choice of versions; what is saved is the version. */
+  bindingFactorId: string
+}
 
 /** What a tool read during a run, shown read-only. */
 export interface ToolReadPreview {
@@ -32,8 +45,11 @@ export interface WorkspaceTab {
   dirty?: boolean
   /** Version of the file that `draft` is based on. */
   etag?: string
-  /** Revisions of the factor or strategy that `draft` is based on. */
+  /** Revision of the factor or strategy that `draft` is based on. */
   sourceRevision?: number
+  /** Those settings of the factor or strategy that were changed and are not saved yet. */
+  settingsDraft?: Partial<ResearchSettings>
+  /** Revision of the settings that `settingsDraft` is based on. */
   configRevision?: number
   codeType?: CodeType
   draftId?: string

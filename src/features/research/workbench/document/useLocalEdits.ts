@@ -1,7 +1,8 @@
+import { toRaw } from 'vue'
 import type { ResearchAsset } from '@/services/api/records/research'
 import type { Context } from '../core/context'
 import type { Actions } from '../core/useActions'
-import { contentsOf, type Contents } from '../editing/contents'
+import { contentsOf, settingsSignature, type Contents } from '../editing/contents'
 import type { Conflicts } from '../editing/useConflicts'
 import type { Editing } from '../editing/useEditing'
 import type { OpenDocument } from './useOpenDocument'
@@ -19,26 +20,38 @@ export type LocalEdits = ReturnType<typeof useLocalEdits>
 export function useLocalEdits({ kind, next, doc, actions, editing, conflicts }: Needs) {
   const stashes = new Map<string, { base: ResearchAsset; contents: Contents }>()
 
-  function stash() {
-    if (!doc.asset || doc.isFrozen) return
-    if (editing.isDirty) stashes.set(doc.assetId, { base: doc.asset, contents: { ...editing.contents } })
-    else stashes.delete(doc.assetId)
+  /** Once `save` has succeeded, which the document does not wait for, nothing is left unsaved. */
+  function stash(save?: Promise<boolean>) {
+    const { asset, assetId } = doc
+    if (!asset || doc.isFrozen) return
+    stashes.delete(assetId)
+    if (!editing.isDirty) return
+
+    const left = { base: asset, contents: { ...editing.contents } }
+    const isStillLeft = () => stashes.get(assetId) === left && doc.assetId !== assetId
+    stashes.set(assetId, left)
+    void save?.then(isSaved => isSaved && isStillLeft() && discard(assetId))
   }
 
   function discard(assetId: string) {
     stashes.delete(assetId)
-    next.updateTab(`${kind}:${assetId}`, { dirty: false, draft: undefined })
+    next.updateTab(`${kind}:${assetId}`, { dirty: false, draft: undefined, settingsDraft: undefined })
   }
 
-  /** After a restart only the tab knows of them: the source, and the revision that it was based on. */
+  /** After a restart only the tab knows of them, and of the revisions that they were based on. */
   function installWithTabDraft(record: ResearchAsset) {
-    const tab = next.tabs.find(({ id }) => id === `${kind}:${record.id}`)
-    const stored = contentsOf(record)
-    if (!tab?.dirty || tab.draft === undefined || tab.draft === stored.source) return editing.install(record)
+    const tab = toRaw(next.tabs.find(({ id }) => id === `${kind}:${record.id}`))
+    if (!tab?.dirty) return editing.install(record)
 
-    const { sourceRevision = record.source_revision, draft } = tab
-    editing.install({ ...record, source_revision: sourceRevision }, { ...stored, source: draft })
-    if (sourceRevision === record.source_revision) return
+    const stored = contentsOf(record)
+    const left = { ...stored, ...tab.settingsDraft, source: tab.draft ?? stored.source }
+    const base = { ...record }
+    if (left.source !== stored.source) base.source_revision = tab.sourceRevision ?? record.source_revision
+    if (settingsSignature(left) !== settingsSignature(stored)) {
+      base.config_revision = tab.configRevision ?? record.config_revision
+    }
+    editing.install(base, left)
+    if (base.source_revision === record.source_revision) return
     actions.showNotice('服务端源码已变化，已保留本地草稿和原版本。保存时会检查版本冲突。')
   }
 

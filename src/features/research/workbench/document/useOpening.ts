@@ -48,10 +48,15 @@ export function useOpening(needs: Needs) {
   })
 
   /** Unsaved edits stay in memory. */
-  function closeDocument() {
-    localEdits.stash()
+  function closeDocument(save?: Promise<boolean>) {
+    localEdits.stash(save)
     opening.value = null
     doc.close()
+  }
+
+  /** For the user who goes elsewhere, and whose edits shall not wait for their return. */
+  function leaveDocument() {
+    closeDocument(saving.saveBeforeClosing())
   }
 
   function discardDocument() {
@@ -112,6 +117,7 @@ export function useOpening(needs: Needs) {
     const frozenRunId = props.frozenRunId ?? ''
     const shown = opening.value ?? doc
     if (shown.assetId === assetId && shown.frozenRunId === frozenRunId) return
+    leaveDocument()
     await begin({ assetId, frozenRunId, record, isWaiting: false })
   }
 
@@ -137,6 +143,7 @@ export function useOpening(needs: Needs) {
     openAsset,
     retryResults,
     closeDocument,
+    leaveDocument,
     discardDocument,
   })
 }

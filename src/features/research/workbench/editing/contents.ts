@@ -1,20 +1,12 @@
 /** What the user edits of an asset, and how two states of it are compared and merged. */
 import type { ResearchAsset } from '@/services/api/records/research'
 import { isSameData } from '@/stores/next/sameData'
-import type { UnknownRecord } from '@/utils/values'
+import type { ResearchSettings } from '@/stores/next/workbench/types'
 
-export interface Settings {
-  title: string
-  description: string
-  /** Replaced, never edited in place. */
-  parameters: UnknownRecord
-  bindingVersionId: string
-}
+export type Settings = Omit<ResearchSettings, 'bindingFactorId'>
 
-export interface Contents extends Settings {
+export interface Contents extends ResearchSettings {
   source: string
-  /** Only narrows the choice of versions; what is saved is the version. */
-  bindingFactorId: string
 }
 
 export function contentsOf(asset: ResearchAsset | null): Contents {
@@ -37,6 +29,11 @@ export function settingsSignature({ title, description, parameters, bindingVersi
 export function isSameSettings(a: Settings, b: Settings): boolean {
   const asStored = (own: Settings) => [own.title.trim(), own.description, own.parameters, own.bindingVersionId]
   return isSameData(asStored(a), asStored(b))
+}
+
+export function changedSettings({ source: _, ...settings }: Contents, base: Contents): Partial<ResearchSettings> {
+  const fields = Object.entries(settings) as [keyof ResearchSettings, unknown][]
+  return Object.fromEntries(fields.filter(([field, value]) => JSON.stringify(value) !== JSON.stringify(base[field])))
 }
 
 /** Moves edits onto a newer base: each field that the user left alone takes the newer value. */

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { SampleFactors, SampleStrategies } from '@gateway/research/samples'
-import { describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { GatewayApi } from '@/services/api/gatewayApi'
 import { until } from '@test/support/nextStore'
 import { useResearchRig } from '@test/support/researchView'
 
@@ -11,6 +12,8 @@ const TAB = `factor:${id}`
 const SAVE = 'PUT factors/:id/source'
 const MINE = 'def mine(): pass'
 const THEIRS = 'def theirs(): pass'
+
+afterEach(() => void vi.restoreAllMocks())
 
 const stored = (assetId = id) => gateway.research.asset(assetId)
 const bodies = (match: string) => gateway.requests(match).map(call => call.body as Record<string, unknown>)
@@ -129,6 +132,20 @@ describe('with another editor', () => {
     expect([conflicts.hasConflict, stored().code, editing.contents.source]).toEqual([true, THEIRS, MINE])
   })
 
+  it("shows the agent's settings once the source that was typed meanwhile is saved", async () => {
+    const { editing, agentSaves } = await openFactor()
+    const { saveSource } = GatewayApi.factors
+    vi.spyOn(GatewayApi.factors, 'saveSource').mockImplementation(async (...args) => {
+      const { source_revision, validation } = await saveSource(...args)
+      return { source_revision, validation }
+    })
+    editing.edit({ source: MINE })
+    agentSaves({ title: '新因子' })
+    editing.edit({ source: `${MINE}\n` })
+    await until(() => editing.contents.title === '新因子')
+    expect([stored().code, editing.isDirty]).toEqual([`${MINE}\n`, false])
+  })
+
   it("learns of another's source from the reply to its own settings", async () => {
     const { editing, saving } = await openFactor()
     gateway.research.edit(id, { code: THEIRS })
@@ -165,13 +182,37 @@ describe('with another editor', () => {
   })
 })
 
-it('keeps no draft of a source that was not edited', async () => {
+it('keeps a draft of what was edited only', async () => {
   const { editing, doc } = await openFactor()
   editing.edit({ description: '未保存' })
-  expect([doc.tab?.dirty, doc.tab?.draft]).toEqual([true, undefined])
+  expect(doc.tab).toMatchObject({ dirty: true, draft: undefined, settingsDraft: { description: '未保存' } })
+  editing.edit({ description: stored().description, source: MINE })
+  expect(doc.tab).toMatchObject({ dirty: true, draft: MINE, settingsDraft: undefined })
+})
+
+it('brings changed settings back after a restart, and saves them', async () => {
+  const { config_revision: configRevision } = stored()
+  const { editing, conflicts } = await open({ kind: 'factor', activeId: id }, next => {
+    const settingsDraft = { description: '未保存' }
+    next.openTab({ id: TAB, kind: 'factor', title: '', resourceId: id, dirty: true, settingsDraft, configRevision })
+  })
+  expect(editing.contents).toMatchObject({ description: '未保存', title: stored().title, source: stored().code })
+  await until(() => stored().description === '未保存')
+  expect(conflicts.hasConflict).toBe(false)
 })
 
 describe('leaving a document', () => {
+  it.each([
+    ['another document', { activeId: SampleFactors.formula.id }],
+    ['the chat', { active: false }],
+  ])('for %s saves what was changed just before', async (_, change) => {
+    const { editing, props, next } = await openFactor()
+    editing.edit({ source: MINE, description: '未保存' })
+    Object.assign(props, change)
+    await until(() => stored().code === MINE && stored().description === '未保存')
+    await until(() => !next.tabs.find(tab => tab.id === TAB)?.dirty)
+  })
+
   it('keeps its edits through a switch during their save', async () => {
     const { editing, saving, conflicts, doc, props, idle } = await openFactor()
     const save = gateway.faults.hold(SAVE)

@@ -2,7 +2,7 @@ import { computed, reactive, shallowReactive } from 'vue'
 import type { ResearchAsset } from '@/services/api/records/research'
 import type { Context } from '../core/context'
 import type { OpenDocument } from '../document/useOpenDocument'
-import { contentsOf, rebased, settingsSignature, type Contents } from './contents'
+import { changedSettings, contentsOf, rebased, settingsSignature, type Contents } from './contents'
 
 export type Editing = ReturnType<typeof useEditing>
 
@@ -16,7 +16,7 @@ export function useEditing({ next, doc }: Context & { doc: OpenDocument }) {
   const isConfigDirty = computed(() => signature.value !== settingsSignature(base.value))
   const isDirty = computed(() => isSourceDirty.value || isConfigDirty.value)
 
-  /** The tab carries the text over a restart, so its revisions must be those of that text. */
+  /** The tab carries the edits over a restart, so its revisions must be those that they are based on. */
   function writeTab() {
     const { asset, tab } = doc
     if (!asset || !tab || doc.isFrozen) return
@@ -24,6 +24,7 @@ export function useEditing({ next, doc }: Context & { doc: OpenDocument }) {
       title: asset.title || tab.title,
       // An untouched source must not come back as a draft and stand against a newer one.
       draft: isSourceDirty.value ? contents.source : undefined,
+      settingsDraft: isConfigDirty.value ? changedSettings(contents, base.value) : undefined,
       dirty: isDirty.value,
       sourceRevision: asset.source_revision,
       configRevision: asset.config_revision,

@@ -9,6 +9,7 @@ import { ResearchKinds } from '../core/kinds'
 import type { RepeatableWrites } from '../core/repeatableWrites'
 import { stepsWhile, type Actions, type InScope } from '../core/useActions'
 import type { OpenDocument } from '../document/useOpenDocument'
+import type { Settings } from './contents'
 import { hasSameRevisions, withRepliedSettings, withSavedSource, withSourceOf } from './revisions'
 import type { FactorBindings } from './useFactorBindings'
 import type { Conflicts } from './useConflicts'
@@ -53,26 +54,27 @@ export function useSaving(needs: Needs) {
     return sources.length + settings.length > 0
   }
 
-  async function saveSource(inScope: InScope) {
+  function sendSource(code: string) {
     const { id, source_revision } = base()
-    const body = { base_source_revision: source_revision, code: editing.contents.source }
-    const unconfirmed = conflicts.unconfirmedSaves()
-    unconfirmed.sources.push(body.code)
-    const reply = await inScope(
-      writes.sendOnce('source', [id, body], request_id => api.saveSource(id, { request_id, ...body })),
-    )
-    writes.forget('source')
-    unconfirmed.sources = []
+    const body = { base_source_revision: source_revision, code }
+    conflicts.unconfirmedSaves().sources.push(code)
+    return writes.sendOnce('source', [id, body], request_id => api.saveSource(id, { request_id, ...body }))
+  }
 
-    const saved = withSavedSource(base(), reply, body.code)
+  async function saveSource(inScope: InScope) {
+    const { source } = editing.contents
+    const reply = await inScope(sendSource(source))
+    writes.forget('source')
+    conflicts.unconfirmedSaves().sources = []
+
+    const saved = withSavedSource(base(), reply, source)
     doc.showAsset(saved)
     editing.rebase(editing.isConfigDirty ? saved : withRepliedSettings(saved, reply))
     otherEditors.noteRevisions(reply)
   }
 
-  async function saveSettings(inScope: InScope) {
+  async function sendSettings(sent: Settings) {
     const { id, config_revision } = base()
-    const sent = { ...editing.contents }
     const body = {
       base_config_revision: config_revision,
       title: sent.title.trim(),
@@ -80,15 +82,17 @@ export function useSaving(needs: Needs) {
       parameters_draft: sent.parameters,
       ...(kind === 'strategy' && { factor_binding: bindings.factorBindingBody() }),
     }
-    const unconfirmed = conflicts.unconfirmedSaves()
-    unconfirmed.settings.push(sent)
-    const reply = await inScope(
-      writes.sendOnce('settings', [id, body], request_id =>
-        api.patch(id, kind === 'strategy' ? { request_id, ...body } : body),
-      ),
+    conflicts.unconfirmedSaves().settings.push(sent)
+    return writes.sendOnce('settings', [id, body], request_id =>
+      api.patch(id, kind === 'strategy' ? { request_id, ...body } : body),
     )
+  }
+
+  async function saveSettings(inScope: InScope) {
+    const sent = { ...editing.contents }
+    const reply = await inScope(sendSettings(sent))
     writes.forget('settings')
-    unconfirmed.settings = []
+    conflicts.unconfirmedSaves().settings = []
     saveError.value = ''
 
     editing.rebase(withSourceOf(reply, base()), { ...sent, source: base().code ?? '' })
@@ -127,9 +131,24 @@ export function useSaving(needs: Needs) {
     }
   }
 
+  /**
+   * For a document that closes before the pause is over: source and settings go out at once. False when something stays
+   * unsaved. The document knows its own saves when it opens again.
+   */
+  async function saveBeforeClosing(): Promise<boolean> {
+    if (doc.isReadOnly || conflicts.hasConflict || isSaving.value || actions.isBusy) return false
+    const source = editing.isSourceDirty && sendSource(editing.contents.source)
+    const settings = editing.isConfigDirty && sendSettings({ ...editing.contents })
+    return Promise.all([source, settings]).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  /** Also while the document is hidden: whoever turns to the chat may ask the agent to run what they have changed. */
   function scheduleAutosave() {
     timer.cancel()
-    if (!doc.asset || doc.isReadOnly || conflicts.hasConflict || props.active === false) return
+    if (!doc.asset || doc.isReadOnly || conflicts.hasConflict) return
     if (editing.isDirty || hasUnconfirmedSaves()) timer.restart()
   }
 
@@ -180,6 +199,7 @@ export function useSaving(needs: Needs) {
     scheduleAutosave,
     autosave,
     save,
+    saveBeforeClosing,
     saveSettings,
     keepLocalDraft,
     /** Settles once no save is on the wire. */
