@@ -151,6 +151,16 @@ it('creates once although the reply was lost, and takes another name after a ref
   expect(listed()).toContain('new.py')
 })
 
+it('keeps the request of a create whose repetition was put off', async () => {
+  const { create } = await open()
+  create.begin(false, '')
+  create.type('new.py')
+  gateway.faults.refuseConnection(OPERATE)
+  gateway.faults.answer(OPERATE, 429)
+  for (let attempt = 0; attempt < 3; attempt++) await create.submit()
+  expect([create.form, new Set(sent().map(request => request.request_id)).size]).toEqual([null, 1])
+})
+
 it('downloads no file whose edits could not be saved', async () => {
   const { operations, file, actions, entry, openFile, disk } = await open({ 'x/a.py': 'one' })
   file.edit((await openFile('x/a.py')).id, 'two')

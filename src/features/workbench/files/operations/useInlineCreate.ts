@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import { isClearRefusal } from '@/services/api/apiError'
+import { isClearRefusal, isFinalRefusal } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { WorkspaceOperationRequest } from '@/services/api/records/workspaceFiles'
 import { newFileRequestId } from '../fileRequestId'
@@ -71,7 +71,7 @@ export function useInlineCreate({ actions, tree, receipts }: Needs) {
     await tree.reload().catch(actions.showFailure)
   }
 
-  async function send(open: CreateForm, request: WorkspaceOperationRequest): Promise<void> {
+  async function send(open: CreateForm, request: WorkspaceOperationRequest, isFirstTry: boolean): Promise<void> {
     receipts.record(request, 'pending')
     try {
       const { status, message } = await GatewayApi.workspace.operation(request)
@@ -80,7 +80,8 @@ export function useInlineCreate({ actions, tree, receipts }: Needs) {
       else await settle(open, request, status, message || '操作未完成，可修改名称后重试')
     } catch (failure) {
       if (form.value !== open) return
-      if (isClearRefusal(failure)) return settle(open, request, 'failed', fileFailureText(failure))
+      const isRefused = isFirstTry ? isClearRefusal(failure) : isFinalRefusal(failure)
+      if (isRefused) return settle(open, request, 'failed', fileFailureText(failure))
       open.error = fileFailureText(failure)
       receipts.record(request, 'unknown')
     }
@@ -91,7 +92,7 @@ export function useInlineCreate({ actions, tree, receipts }: Needs) {
     try {
       const { status, message } = await GatewayApi.workspace.operationStatus(request.request_id)
       if (form.value !== open) return
-      if (status === 'unknown') await send(open, request)
+      if (status === 'unknown') await send(open, request, false)
       else if (status === 'pending') open.error = '操作仍在处理中，请稍后重试查询'
       else await settle(open, request, status, message || '操作未完成，请修改名称后重试')
     } catch (failure) {
@@ -106,7 +107,7 @@ export function useInlineCreate({ actions, tree, receipts }: Needs) {
     if (open.error) return
 
     open.isBusy = true
-    await (open.request ? recover(open, open.request) : send(open, (open.request = requestOf(open))))
+    await (open.request ? recover(open, open.request) : send(open, (open.request = requestOf(open)), true))
     open.isBusy = false
     if (form.value === open && !open.request) focusCount.value += 1
   }
