@@ -4,6 +4,7 @@ import { useSectionRig } from '@test/support/section'
 import { expect, it, onTestFinished } from 'vitest'
 import { reactive } from 'vue'
 import { registerDialogHost, resolveDialog } from '@/components/dialog/dialogs'
+import { summarizeBillingEntry } from './amounts/billSummary'
 import { createProfileScreen } from './useProfileScreen'
 
 const { gateway, open } = useSectionRig()
@@ -51,6 +52,23 @@ it('never mixes the bills of two filters', async () => {
   await bills.reload()
   await bills.loadMore()
   expect(bills.entries.map(entry => entry.category)).toEqual(Array(20).fill('sandbox'))
+
+  const late = gateway.faults.hold(BILLS)
+  const overtaken = bills.narrow({ category: 'conversation' })
+  await late.arrived
+  await bills.narrow({ category: 'sandbox' })
+  late.release()
+  await overtaken
+  expect(bills.entries.map(entry => entry.category)).toEqual(Array(10).fill('sandbox'))
+})
+
+it('takes the time of a bill as a text and as a number', async () => {
+  const { bills } = await openScreen()
+  const instants = ['2025-05-14T01:30:00Z', Date.parse('2025-05-14T01:30:00Z')]
+  gateway.faults.answer(BILLS, 200, { entries: instants.map((created_at, id) => ({ id: `${id}`, created_at })) })
+  await bills.reload()
+  const times = bills.entries.map(entry => summarizeBillingEntry(entry).time)
+  expect(times).toEqual(['2025-05-14 09:30:00', '2025-05-14 09:30:00'])
 })
 
 it('opens no bill after the user has left', async () => {

@@ -2,6 +2,9 @@
 import type { ActivityDetail, BillingEntry, BillPage, NotificationPage } from '../records/billing'
 import { each, figure, filled, flag, list, needed, orElse, shaped, text, type Reader } from '../shape'
 
+/** An ISO text or epoch milliseconds. */
+const instant = figure
+
 const usage = shaped(each(figure, 'input output cacheRead cacheWrite totalTokens'))
 
 /** What bills and notifications both tell. */
@@ -14,7 +17,8 @@ const use = {
 
 const bill: Reader<BillingEntry> = shaped({
   ...use,
-  ...each(text, 'kind purpose state mode created_at run_id failure_category tuning_phase'),
+  ...each(text, 'kind purpose state mode run_id failure_category tuning_phase'),
+  created_at: instant,
   ...each(figure, 'settled_amount refunded_amount rate_per_minute runtime_ms peak_rss_bytes transaction_count'),
   ...each(figure, 'child_count completed_child_count candidate_index'),
   usage_complete: flag,
@@ -25,7 +29,7 @@ const bill: Reader<BillingEntry> = shaped({
   display: shaped(each(figure, 'web_search_unit_cny web_fetch_unit_cny')),
 })
 
-const notification = shaped({ ...use, ...each(text, 'read_at billing_created_at'), amount_compute: figure }, 'id')
+const notification = shaped({ ...use, ...each(instant, 'read_at billing_created_at'), amount_compute: figure }, 'id')
 
 export const readBill = needed(filled(bill))
 
@@ -43,7 +47,8 @@ export const readUnread = needed(shaped<{ unread_count?: number }>({ unread_coun
 export const readActivityDetail = needed(
   shaped<ActivityDetail>(
     {
-      ...each(text, 'start_date end_date summary_status updated_at timezone'),
+      ...each(text, 'start_date end_date summary_status timezone'),
+      updated_at: instant,
       days: list(shaped({ date: text, ...each(figure, 'compute tokens runs') }, 'date')),
       insights: orElse(
         {},

@@ -45,7 +45,8 @@ export interface BillingEntry extends ConversationUse, SandboxUse {
   state?: string
   /** "off" and "shadow" are computed but never charged. */
   mode?: string
-  created_at?: string
+  /** ISO text or epoch milliseconds, as all instants here. */
+  created_at?: string | number
 
   amount?: string | null
   /** Null says that the gateway does not know; an absent field, that a settled bill was charged in full. */
@@ -79,12 +80,12 @@ export interface BillPage {
 
 export interface BillingNotification extends ConversationUse, SandboxUse {
   id: string
-  read_at?: string | null
+  read_at?: string | number | null
   /** A list of its own, not that of the bills. */
   category?: string
   amount_compute?: string
   amount?: string
-  billing_created_at?: string
+  billing_created_at?: string | number
 }
 
 export interface NotificationPage {
@@ -143,6 +144,6 @@ export interface ActivityDetail {
   start_date?: string
   end_date?: string
   summary_status?: string
-  updated_at?: string
+  updated_at?: string | number
   timezone?: string
 }
