@@ -21,7 +21,15 @@ const RECIPES: Record<TestBuild, Recipe> = {
   'web-empty': { platform: 'web', writeSource: writeEmptyApp },
 }
 
-const PROJECT_FILES = ['.env', 'index.html', 'package.json', 'tsconfig.json', 'vite.config.ts', 'tools/build']
+const PROJECT_FILES = [
+  '.env',
+  'index.html',
+  'package.json',
+  'tsconfig.json',
+  'vite.config.ts',
+  'tools/build',
+  'tools/project.ts',
+]
 
 export async function buildForTests(name: TestBuild) {
   const { platform, writeSource } = RECIPES[name]
