@@ -1,8 +1,11 @@
 import { say, started, tool } from '@gateway/conversation/script'
 import { startGateway } from '@gateway/index'
 import { openWeixin } from '@test/harness/weixin'
+import { openWeixinView } from '@test/harness/weixinView'
 import { chatRouteOf } from '@test/support/streamedAnswer'
 import { expect, it, onTestFinished } from 'vitest'
+
+const KEYBOARD_PX = 336
 
 it('streams a run, opens its steps, rates its answer and edits its question', async () => {
   const gateway = await startGateway({ sampleData: false })
@@ -43,4 +46,25 @@ it('streams a run, opens its steps, rates its answer and edits its question', as
   await mp.tapText('保存并重发')
   await expect.poll(() => agent.messages(sessionId)).toEqual(['画出净值', '再看一次'])
   await mp.waitFor('the closed editor', () => mp.findAll('.message-editor').length === 0)
+})
+
+it('shows the suggestions of an edited message whole, above the keyboard', async () => {
+  const gateway = await startGateway()
+  onTestFinished(() => gateway.close())
+  const route = chatRouteOf(gateway.conversation.seedSession({ turns: ['画出净值'] }))
+  const listeners: ((event: { height: number }) => void)[] = []
+  const wx = { onKeyboardHeightChange: (listener: (typeof listeners)[0]) => listeners.push(listener) }
+  const { page } = await openWeixinView({ gateway, signedIn: true, route, wx })
+
+  await page.getByRole('button', { name: '编辑消息' }).click()
+  for (const report of listeners) report({ height: KEYBOARD_PX })
+  await page.getByLabel('编辑消息内容').pressSequentially('@')
+  await page.getByRole('option').first().waitFor()
+  const cornersInSight = () =>
+    page.locator('.suggestions').evaluate((menu, keyboard) => {
+      const { left, top, bottom } = menu.getBoundingClientRect()
+      const isSeen = (y: number) => y < innerHeight - keyboard && menu.contains(document.elementFromPoint(left + 40, y))
+      return [isSeen(top + 4), isSeen(bottom - 4)]
+    }, KEYBOARD_PX)
+  await expect.poll(cornersInSight).toEqual([true, true])
 })
