@@ -27,21 +27,37 @@ export type FailureName = keyof typeof FAILURES
 /** Without these a reply is seldom read any further, and the damage to its other fields would go unseen. */
 const NAMING_FIELD = /^(id|.*_id|code|success|path|path_revision|status|state|role|kind|type|symbol|date)$/
 
-function mapFields(value: unknown, change: (field: unknown, depth: number) => unknown, depth = 0): unknown {
-  if (Array.isArray(value)) return value.map(item => mapFields(item, change, depth))
+function mapFields(
+  value: unknown,
+  change: (field: unknown, depth: number) => unknown,
+  depth = 0,
+  spared = NAMING_FIELD,
+): unknown {
+  if (Array.isArray(value)) return value.map(item => mapFields(item, change, depth, spared))
   if (!isRecord(value)) return value
   const changed = ([name, field]: [string, unknown]) =>
-    NAMING_FIELD.test(name) ? field : change(mapFields(field, change, depth + 1), depth)
+    spared.test(name) ? field : change(mapFields(field, change, depth + 1, spared), depth)
   return Object.fromEntries(Object.entries(value).map(entry => [entry[0], changed(entry)]))
 }
 
 const isNested = (value: unknown) => typeof value === 'object' && value !== null
-const withNull = (value: unknown) => (Array.isArray(value) ? [null, ...value] : value)
+/** Can't even be turned into a text. */
+const ODD = { odd: 1, toString: 1 }
+
+function withOddItems(value: unknown): unknown {
+  if (!Array.isArray(value)) return value
+  const odd = value
+    .filter(isRecord)
+    .slice(0, 1)
+    .map(item => mapFields(item, () => ODD, 0, /^$/))
+  return [null, {}, ...odd, ...value]
+}
 
 /** The right shape with something wrong in it. The app may refuse such a reply or use what is sound in it. */
 export const DAMAGES = {
-  'null in every list': { damage: body => withNull(mapFields(body, withNull)) },
-  'objects for plain values': { damage: body => mapFields(body, field => (isNested(field) ? field : { odd: 1 })) },
+  'odd items in every list': { damage: body => withOddItems(mapFields(body, withOddItems)) },
+  'objects for plain values': { damage: body => mapFields(body, field => (isNested(field) ? field : ODD)) },
+  'objects for names': { damage: body => mapFields(body, field => (isNested(field) ? field : ODD), 0, /^$/) },
   'numbers for inner lists and objects': {
     damage: body => mapFields(body, (field, depth) => (depth > 0 && isNested(field) ? 7 : field)),
   },

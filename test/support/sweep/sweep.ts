@@ -65,7 +65,7 @@ export interface SweptCall {
 
 const RETRY = /^(重试|重新加载|重新读取)$/
 const UNREADABLE =
-  /undefined|NaN|\[object |"odd"|Invalid Date|Cannot read|is not (a|iterable)|<html|[Rr]equest(:fail| failed| timed)/
+  /undefined|NaN|\[object |"odd"|Invalid Date|Cannot (read|convert)|is not (a|iterable)|<html|[Rr]equest(:fail| failed| timed)/
 
 const failuresOf = ({ accepts = [] }: SweptCall): [string, Fault][] =>
   Object.entries(FAILURES).filter(([name]) => !accepts.includes(name as FailureName))

@@ -1,19 +1,19 @@
 import { isNonBlankText, isRecord } from '@/utils/values'
 import { ApiError } from '../apiError'
+import { figure, shaped, text } from '../shape'
 
 /** The envelope of every reply of the account service. A refusal comes with HTTP 200 and is told by `code`. */
-interface AccountReply {
-  code?: string | number
-  message?: string
-  data?: unknown
-}
+const envelopeOf = shaped<{ code?: string | number | null; message?: string | null; data?: unknown }>({
+  code: figure,
+  message: text,
+})
 
 /** The reply's `data`. Every refusal throws with status 401, whatever its cause. */
 export function unwrapAccountReply(reply: unknown, fallbackCode: string): unknown {
-  const envelope: AccountReply = isRecord(reply) ? reply : {}
+  const envelope = envelopeOf(reply) ?? {}
   const code = String(envelope.code ?? '')
   if (code === '200' || code === '0') return envelope.data
-  throw new ApiError(401, code || fallbackCode, String(envelope.message || '认证请求未通过'), reply)
+  throw new ApiError(401, code || fallbackCode, envelope.message || '认证请求未通过', reply)
 }
 
 export function extractAccessToken(data: unknown): string {

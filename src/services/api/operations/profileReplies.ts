@@ -31,6 +31,8 @@ const bill: Reader<BillingEntry> = shaped({
 
 const notification = shaped({ ...use, ...each(instant, 'read_at billing_created_at'), amount_compute: figure }, 'id')
 
+const researchCompute = shaped(each(figure, 'compute_lifetime compute_last_365_days compute_last_7_days'))
+
 export const readBill = needed(filled(bill))
 
 export const readBillPage = needed(shaped<BillPage>({ entries: list(bill), next_cursor: figure }, 'entries'))
@@ -53,9 +55,14 @@ export const readActivityDetail = needed(
       insights: orElse(
         {},
         shaped({
+          ...each(figure, 'total_compute peak_daily_compute total_tokens peak_daily_tokens web_search_count'),
+          ...each(figure, 'peak_daily_runs runs_today runs_last_7_days runs_last_30_days total_runs'),
+          ...each(figure, 'average_runs_on_active_days active_days positive_return_runs versions_created'),
+          ...each(figure, 'max_total_return max_peak_rss_bytes avg_peak_rss_bytes'),
           peak_daily_runs_date: text,
           most_used_model: shaped({ name: text, count: figure }),
           most_used_thinking: shaped({ id: text, count: figure }),
+          research_compute: shaped(each(researchCompute, 'factor strategy')),
         }),
       ),
     },

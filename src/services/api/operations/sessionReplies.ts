@@ -54,13 +54,16 @@ const message = shaped({
   can_edit: flag,
 })
 
-const turn = shaped({
-  id: text,
-  ordinal: number,
-  messages: orElse([], list(message)),
-  runs: orElse([], list(run)),
-  feedback: list(shaped(each(text, 'run_id message_id rating'))),
-})
+const turn = shaped(
+  {
+    id: text,
+    ordinal: number,
+    messages: orElse([], list(message)),
+    runs: orElse([], list(run)),
+    feedback: list(shaped(each(text, 'run_id message_id rating'))),
+  },
+  'id',
+)
 
 const question = shaped({
   ...each(orElse('', text), 'id header question'),
@@ -68,9 +71,18 @@ const question = shaped({
   multi_select: flag,
 })
 
-const userInput = shaped({ id: text, questions: orElse([], list(question)), answers: anyRecord }, 'id')
+const userInput = shaped(
+  {
+    ...each(text, 'id status delivery_state session_id path_id fingerprint run_id root_turn_id tool_call_id'),
+    ...each(number, 'version requested_seq'),
+    questions: orElse([], list(question)),
+    answers: anyRecord,
+    allow_skip: flag,
+  },
+  'id',
+)
 
-const queuedMessage = shaped(
+export const queuedMessageIn = shaped(
   { ...each(text, 'id status source error_code user_message error'), ...references, text: orElse('', text) },
   'id',
 )
@@ -90,7 +102,7 @@ const readActivity = shaped<SessionActivity>({
   ...each(number, 'completion_seq read_completion_seq'),
 })
 
-const session = shaped<SessionRecord>(
+export const sessionIn = shaped<SessionRecord>(
   {
     ...each(text, 'id active_run_id current_path_id'),
     path_revision: token,
@@ -105,10 +117,10 @@ const session = shaped<SessionRecord>(
 /** Also for the snapshots that the session's channel pushes, which may leave out all but the session. */
 export const snapshotIn = shaped<SessionSnapshot>(
   {
-    session,
+    session: sessionIn,
     active_run: run,
     user_inputs: shaped({ requests: orElse([], list(userInput)), blocked: flag }),
-    queue: shaped({ messages: orElse([], list(queuedMessage)), paused: orElse(false, flag), active_run_id: text }),
+    queue: shaped({ messages: orElse([], list(queuedMessageIn)), paused: orElse(false, flag), active_run_id: text }),
     context: readSessionContext,
     revision: text,
   },
@@ -129,7 +141,7 @@ export const readProcessPage = needed(
 /** Only an object reply confirms that the gateway has the message. Accepting any other would discard the draft. */
 export const readSubmission = needed(shaped<BranchReply>(submission))
 
-export const readStart = needed(shaped<StartReply>({ session, submission: shaped(submission) }, 'session'))
+export const readStart = needed(shaped<StartReply>({ session: sessionIn, submission: shaped(submission) }, 'session'))
 
 export const readAnswer = needed(shaped<AnswerReply>({ ...submission, request: userInput }))
 

@@ -1,6 +1,6 @@
 import { acknowledged } from '../listReply'
 import { readSessionCosts } from '../records/costs'
-import { readActivities, readSessionList } from '../records/sessionList'
+import { readActivities, readSessionList } from './sessionListReplies'
 import type { DeliveryMode, Feedback, MessageConfig, UserInputAnswer } from '../records/sessions'
 import { apiDelete, apiGet, apiSend, at, type Query } from './calls'
 import {
