@@ -6,6 +6,10 @@ import { workspaceStorageKey } from './next/saved/storageKey'
 /** Followed by the user id, a colon and the conversation. */
 export const WORKBENCH_LAYOUT_PREFIX = 'mirt.workbench.layout:'
 
+export function keptMessagesStorageKey(userId: string): string {
+  return `mirt.kept-messages:${userId}`
+}
+
 /** Null for a user whose choices are not stored. */
 export function splitWidthStorageKey(userId: string): string | null {
   const key = workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -14,7 +18,8 @@ export function splitWidthStorageKey(userId: string): string | null {
 
 export function removeUserStorage(userId: string): void {
   const layoutKeys = storageKeys().filter(key => key.startsWith(`${WORKBENCH_LAYOUT_PREFIX}${userId}:`))
-  for (const key of [workspaceStorageKey(userId, AppConfig.apiBaseUrl), splitWidthStorageKey(userId), ...layoutKeys]) {
+  const keys = [workspaceStorageKey(userId, AppConfig.apiBaseUrl), splitWidthStorageKey(userId)]
+  for (const key of [...keys, keptMessagesStorageKey(userId), ...layoutKeys]) {
     if (key) removeStorage(key)
   }
 }

@@ -20,8 +20,8 @@ enableAutoUnmount(afterEach)
 const linksTo = (count: number) =>
   Array.from({ length: count }, (_, index) => formatReferenceLink({ kind: 'file', path: `${index}.csv` })).join('')
 
-async function openComposer() {
-  const sessionId = gateway.conversation.seedSession({ turns: ['你好'] })
+/** Starts the app, anew when it was running. */
+async function openComposer(sessionId = gateway.conversation.seedSession({ turns: ['你好'] })) {
   const next = await start()
   await next.openSession(sessionId)
 
@@ -147,6 +147,26 @@ it('keeps every queued message that was cancelled for editing while the user typ
     expect(next.draft).toBe(text)
   }
   expect(composer.text()).not.toContain('消息已取消')
+})
+
+it('still has a queued message that was cancelled for editing after a restart, also in mid-request', async () => {
+  const before = await openComposer()
+  const [first, second] = await queueBehindRun(before.next, '第一条', '第二条')
+  const editing = before.composer.vm.editQueuedMessage(first)
+  await before.type('新的草稿')
+  await editing
+  await before.type('')
+  const reply = gateway.faults.hold('DELETE sessions/:id/queue/:messageId')
+  void before.composer.vm.editQueuedMessage(second)
+  await reply.arrived
+
+  const { next, composer, press } = await openComposer(before.sessionId)
+  for (const text of ['第一条', '第二条']) {
+    next.setDraft('')
+    await until(() => composer.text().includes('恢复到输入框'))
+    await press('恢复到输入框')
+    expect(next.draft).toBe(text)
+  }
 })
 
 it.each([

@@ -4,40 +4,45 @@ import { GatewayApi } from '@/services/api/gatewayApi'
 import type { DeliveryMode, QueuedMessage } from '@/services/api/records/sessions'
 import { ignore } from '@/utils/attempt'
 import type { ChatFrame } from '../chat/useChatFrame'
+import { readKeptMessages, saveKeptMessages, type KeptMessage } from './keptMessages'
 
-interface KeptMessage {
-  scopeKey: string
-  message: QueuedMessage
-  /** False when the call failed: the gateway may or may not have cancelled it. */
-  isConfirmed: boolean
+function without({ id }: QueuedMessage, messages: KeptMessage[]): KeptMessage[] {
+  return messages.filter(({ message }) => message.id !== id)
 }
 
 /** Takes a queued message back into the composer. One that cannot go there at once is kept for its conversation. */
 export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<DeliveryMode>) {
-  const { next, chatScopeKey, hasContent, showError } = frame
+  const { next, hasContent, showError } = frame
   const kept = shallowRef<KeptMessage[]>([])
 
-  function isQueuedOrSent({ id, text }: QueuedMessage): boolean {
-    const isQueued = next.snapshot?.queue?.messages.some(queued => queued.id === id && queued.status !== 'cancelled')
-    return isQueued || next.turns.some(turn => turn.messages.some(({ content }) => content === text))
-  }
+  const isQueued = ({ id }: QueuedMessage) =>
+    next.snapshot?.queue?.messages.some(queued => queued.id === id && queued.status !== 'cancelled')
+  const isSent = ({ text }: QueuedMessage) =>
+    next.turns.some(turn => turn.messages.some(({ content }) => content === text))
 
+  const keptHere = computed(() => kept.value.filter(entry => entry.conversationKey === next.conversationKey))
   const cancelledMessage = computed(
     () =>
-      kept.value.find(
-        ({ scopeKey, message, isConfirmed }) =>
-          scopeKey === chatScopeKey.value && (isConfirmed || !isQueuedOrSent(message)),
-      )?.message,
+      keptHere.value.find(({ message, isConfirmed }) => isConfirmed || (!isQueued(message) && !isSent(message)))
+        ?.message,
   )
 
-  const keptWithout = ({ id }: QueuedMessage) => kept.value.filter(({ message }) => message.id !== id)
+  /** The storage is read again, as another browser tab may keep messages too. */
+  function save(entry: KeptMessage): void {
+    saveKeptMessages(next.userId, [...without(entry.message, readKeptMessages(next.userId)), entry])
+  }
+
+  function forget(message: QueuedMessage): void {
+    kept.value = without(message, kept.value)
+    saveKeptMessages(next.userId, without(message, readKeptMessages(next.userId)))
+  }
 
   function putIntoComposer(message: QueuedMessage): void {
     next.setReferences({ workspace: message.workspace_references ?? [], assets: message.asset_references ?? [] })
     next.setDraft(message.text)
     // Without a run the switch is not shown, and "steer" could neither be sent nor changed.
     deliveryMode.value = next.running ? message.delivery_mode : 'queue'
-    kept.value = keptWithout(message)
+    forget(message)
   }
 
   function restoreQueuedMessage(): void {
@@ -53,16 +58,22 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
     if (message.status !== 'pending' && message.status !== 'rejected') return
 
     await frame.runChatAction(async scope => {
+      const entry = { conversationKey: sessionId, message, isConfirmed: false }
       function keep(isConfirmed: boolean) {
         if (next.generation !== scope.generation) return
-        kept.value = [...keptWithout(message), { scopeKey: scope.key, message, isConfirmed }]
+        kept.value = [...without(message, kept.value), { ...entry, isConfirmed }]
+        save({ ...entry, isConfirmed })
       }
 
+      // Once the gateway has acted, an app that was closed meanwhile holds the only copy.
+      const wasKept = kept.value.some(({ message: { id } }) => id === message.id)
+      if (!wasKept) save(entry)
       try {
         await GatewayApi.sessions.cancelQueued(sessionId, message.id)
       } catch (failure) {
         // A refused cancel leaves the message on its way: offering it back would send it twice.
         if (!isClearRefusal(failure)) keep(false)
+        else if (!wasKept) forget(message)
         if (frame.isChatScopeCurrent(scope)) await next.refreshSession(sessionId).catch(ignore)
         throw failure
       }
@@ -74,9 +85,14 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
     })
   }
 
+  watch([() => next.userId, () => next.generation], () => (kept.value = readKeptMessages(next.userId)), {
+    immediate: true,
+  })
+
+  // It went out after all. Later its turn may not be among the loaded ones, and it would be offered again.
   watch(
-    () => next.generation,
-    () => (kept.value = []),
+    () => keptHere.value.filter(({ message, isConfirmed }) => !isConfirmed && isSent(message)),
+    sent => sent.forEach(({ message }) => forget(message)),
   )
 
   return { cancelledMessage, restoreQueuedMessage, editQueuedMessage }
