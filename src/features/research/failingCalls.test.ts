@@ -6,6 +6,8 @@ import { beforeEach, describe, vi } from 'vitest'
 
 vi.mock('@/features/research/charts/host/ChartSurface.vue', () => import('@test/support/chartSurface'))
 vi.mock('@/platform/files/saveFile')
+// The sweep presses again faster than any user who has read what went wrong.
+vi.mock('@/components/gestures/doublePress', () => ({ createDoublePressFilter: () => () => false }))
 vi.mock('@/platform/pictures/paintPicture', () => ({ paintPicture: async () => 'poster.png' }))
 
 const { gateway, sweep } = useSweep()
