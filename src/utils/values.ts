@@ -29,10 +29,23 @@ export function amountOf(value: unknown): number | undefined {
   return isFiniteNumber(value) && value >= 0 ? value : undefined
 }
 
+/** Narrower than `Number`, which also reads "0x10", "Infinity" and the empty text. */
+export const DECIMAL_NUMERAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+
 /** A finite number, which may have come as a text. */
 export function numberOf(value: unknown): number | undefined {
-  const number = isNonBlankText(value) ? Number(value) : value
+  const number = typeof value === 'string' && DECIMAL_NUMERAL.test(value.trim()) ? Number(value) : value
   return isFiniteNumber(number) ? number : undefined
+}
+
+export function toNumberOrNull(value: unknown): number | null {
+  return numberOf(value) ?? null
+}
+
+/** As `Number` counts: null, false and a text of blanks are 0. Only a missing value is no number. */
+export function numberBlankAsZero(value: unknown): number | null {
+  const isBlank = value === null || typeof value === 'boolean' || (typeof value === 'string' && value.trim() === '')
+  return isBlank ? Number(value) : toNumberOrNull(value)
 }
 
 export function textOf(value: unknown): string | undefined {

@@ -2,7 +2,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { finiteOrNull } from './money'
 import SidebarEdge from './SidebarEdge.vue'
 import { sizeForDrag, sizeForKey } from './sidebarResize'
 import { useHistoryFlyout, type HistoryFlyout } from './useHistoryFlyout'
@@ -97,22 +96,5 @@ describe('the history flyout', () => {
     screen.available = false
     flyout.open()
     expect(flyout.isOpen.value).toBe(false)
-  })
-})
-
-describe('amounts', () => {
-  it.each([
-    [' 12.5 ', 12.5],
-    ['-1e3', -1000],
-    ['', 0],
-    [null, 0],
-    [true, 1],
-    [undefined, null],
-    ['12元', null],
-    ['0x10', null],
-    ['Infinity', null],
-    [[], null],
-  ])('reads %j as %s', (value, number) => {
-    expect(finiteOrNull(value)).toBe(number)
   })
 })

@@ -3,14 +3,14 @@ import { usePolling } from '@/components/timing/usePolling'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { useAuthStore } from '@/stores/auth'
 import { useNextStore } from '@/stores/next'
-import { finiteOrNull } from './money'
+import { numberBlankAsZero } from '@/utils/values'
 import { fetchWallet } from './wallet'
 
 const REFRESH_PAUSE_MS = 30_000
 
 async function fetchUnreadCount(): Promise<number> {
   const reply = await GatewayApi.profile.unread()
-  return Math.max(0, finiteOrNull(reply.unread_count) ?? 0)
+  return Math.max(0, numberBlankAsZero(reply.unread_count) ?? 0)
 }
 
 /** The balance and the unread count of the signed-in user, kept fresh while the page can be seen. */

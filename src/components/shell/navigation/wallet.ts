@@ -5,8 +5,7 @@ import { isAndroidApp, isAppPlatform } from '@/platform/probes'
 import { unwrapAccountReply } from '@/services/api/account/accountReply'
 import { apiRequest } from '@/services/api/http'
 import { attempt } from '@/utils/attempt'
-import { isRecord } from '@/utils/values'
-import { finiteOrNull } from './money'
+import { isRecord, numberBlankAsZero } from '@/utils/values'
 
 interface Wallet {
   computingPower: number
@@ -19,8 +18,8 @@ export async function fetchWallet(): Promise<Wallet | null> {
   const reply = await apiRequest('/velmoApi/userWallet/myWallet', { method: 'GET', target: 'gateway' })
   const data = attempt(() => unwrapAccountReply(reply, 'WALLET_FAILED'))
   if (!isRecord(data)) return null
-  const computingPower = finiteOrNull(data.computingPower)
-  return computingPower === null ? null : { computingPower, acorn: finiteOrNull(data.acorn) ?? 0 }
+  const computingPower = numberBlankAsZero(data.computingPower)
+  return computingPower === null ? null : { computingPower, acorn: numberBlankAsZero(data.acorn) ?? 0 }
 }
 
 /** The iOS app may not lead to a payment outside its store. */

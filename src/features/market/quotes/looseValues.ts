@@ -1,5 +1,5 @@
 /** The market's sources spell their fields and write their numbers and times in many ways. */
-import { isFiniteNumber, isNonBlankText } from '@/utils/values'
+import { isFiniteNumber, isNonBlankText, numberBlankAsZero, toNumberOrNull } from '@/utils/values'
 
 /** As seconds this lies in the year 5138, as milliseconds in 1973. */
 const SMALLEST_MILLISECONDS = 100_000_000_000
@@ -7,25 +7,21 @@ const WALL_TIME = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)$/
 const TIME_WITH_OFFSET = /^(\d{4}-\d\d-\d\d)[ T](\d\d:\d\d[\d:.]*)(?:Z|([+-]\d\d):?(\d\d)?)$/i
 
 export function firstFiniteNumber(...values: unknown[]): number | null {
-  const convertible = values.filter(value => ['number', 'string', 'boolean'].includes(typeof value))
-  return convertible.map(Number).find(isFiniteNumber) ?? null
+  const present = values.filter(value => value !== null)
+  return present.map(numberBlankAsZero).find(isFiniteNumber) ?? null
 }
 
 export function firstNonEmptyText(...values: unknown[]): string {
   return String(values.find(value => isNonBlankText(value) || isFiniteNumber(value)) ?? '').trim()
 }
 
-export function toFiniteOrNull(value: unknown): number | null {
-  return value === '' || typeof value === 'boolean' ? null : firstFiniteNumber(value)
-}
-
 export function toPositiveOrNull(value: unknown): number | null {
-  const number = toFiniteOrNull(value)
+  const number = toNumberOrNull(value)
   return number !== null && number > 0 ? number : null
 }
 
 export function toNonNegativeOrNull(value: unknown): number | null {
-  const number = toFiniteOrNull(value)
+  const number = toNumberOrNull(value)
   return number !== null && number >= 0 ? number : null
 }
 
@@ -38,5 +34,5 @@ export function parseMarketTime(value: unknown): number | null {
   const match = TIME_WITH_OFFSET.exec(WALL_TIME.test(value) ? `${value}+08` : value)
   if (!match) return null
   const [, date, time, hours = '+00', minutes = '00'] = match
-  return toFiniteOrNull(Date.parse(`${date}T${time}${hours}:${minutes}`))
+  return toNumberOrNull(Date.parse(`${date}T${time}${hours}:${minutes}`))
 }

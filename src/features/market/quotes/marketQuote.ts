@@ -1,9 +1,9 @@
 /** Quotes of one instrument. Each field is the first of its keys that is present, even when that one is useless. */
 import type { Market, MarketInstrument } from '@/services/api/records/market'
 import { firstPresent } from '@/services/realtime/research/researchValue'
-import { textOf, type UnknownRecord } from '@/utils/values'
+import { textOf, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { hasBookLevels, readBook } from './book'
-import { parseMarketTime, toFiniteOrNull, toNonNegativeOrNull, toPositiveOrNull } from './looseValues'
+import { parseMarketTime, toNonNegativeOrNull, toPositiveOrNull } from './looseValues'
 import type { MarketBook, MarketQuote } from './types'
 
 const CONTRACT_CODE = /^[A-Z]+\d{3,4}$/
@@ -110,5 +110,5 @@ export function normalizeCloseQuote(
   }
   const quote = normalizeQuote(record, market, instrument) ?? bookOnlyQuote(reply, instrument)
   const closeTime = textOf(firstPresent(reply, ['close_time', 'closeTime'])) ?? null
-  return quote && { ...quote, isClose: true, closeTime, depth: toFiniteOrNull(reply.depth) ?? undefined }
+  return quote && { ...quote, isClose: true, closeTime, depth: toNumberOrNull(reply.depth) ?? undefined }
 }

@@ -1,7 +1,7 @@
 /** What a library card tells of an asset's latest successful run, from the list item alone. */
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { NO_VALUE } from '@/utils/text'
-import { isRecord, listOrEmpty, objectOrEmpty, type UnknownRecord } from '@/utils/values'
+import { isRecord, listOrEmpty, objectOrEmpty, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { toneOf, type Tone } from './format/colors'
 import {
   firstPresent,
@@ -10,7 +10,6 @@ import {
   isPercentText,
   lastNumber,
   ratioOrNull,
-  toNumberOrNull,
   valueText,
 } from './format/looseValues'
 import { formatFixedPercent, formatPlainNumber } from './format/numberText'

@@ -1,7 +1,7 @@
 /** Where the figures of a run are found: the gateway sends each in several places and under several names. */
-import { objectOrEmpty, recordsIn, type UnknownRecord } from '@/utils/values'
+import { objectOrEmpty, recordsIn, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { indicatorKey } from './format/labels'
-import { isPresent, lastNumber, toNumberOrNull, valueText } from './format/looseValues'
+import { isPresent, lastNumber, valueText } from './format/looseValues'
 import { formatNumberText } from './format/numberText'
 
 const DEFAULT_GROUP_COUNT = 5

@@ -1,6 +1,6 @@
 import { NO_VALUE } from '@/utils/text'
-import { isRecord } from '@/utils/values'
-import { isPresent, toNumberOrNull } from '../results/format/looseValues'
+import { isRecord, toNumberOrNull } from '@/utils/values'
+import { isPresent } from '../results/format/looseValues'
 import { detailLabel, statusWord } from './detailLabels'
 
 const BYTES_PER_MB = 1024 * 1024

@@ -1,9 +1,9 @@
 /** Turns rows of any shape into the columns and cell texts of a table. */
 import { NO_VALUE } from '@/utils/text'
-import { isRecord, ownValue, type UnknownRecord } from '@/utils/values'
+import { isRecord, ownValue, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { toneOf, type Tone } from '../results/format/colors'
 import { fieldLabel, indicatorLabel } from '../results/format/labels'
-import { toNumberOrNull, trimmedText, valueText } from '../results/format/looseValues'
+import { trimmedText, valueText } from '../results/format/looseValues'
 import { formatResearchTime } from '../results/format/researchTime'
 import { formatResearchValue } from '../results/format/researchValue'
 

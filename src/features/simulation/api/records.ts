@@ -1,10 +1,18 @@
 /**
  * What the gateway tells of paper-trading accounts. Figures may arrive as numbers, as numeric text or not at all, and
- * under other names in the two markets, so the records of figures stay loose and are read with `toFiniteNumber`.
+ * under other names in the two markets, so the records of figures stay loose and are read with `toNumberOrNull`.
  */
-import { toNumberOrNull, valueText } from '@/features/research/results/format/looseValues'
+import { valueText } from '@/features/research/results/format/looseValues'
 import { entriesOf, malformed, recordOf } from '@/services/api/listReply'
-import { isRecord, objectOrEmpty, plainFieldsOf, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
+import {
+  isRecord,
+  objectOrEmpty,
+  plainFieldsOf,
+  recordsIn,
+  textOf,
+  toNumberOrNull,
+  type UnknownRecord,
+} from '@/utils/values'
 
 export type SimulationMarket = 'stock' | 'future'
 export type AccountStatus = 'running' | 'abnormal' | 'stopped'

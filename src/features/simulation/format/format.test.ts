@@ -1,13 +1,7 @@
 import { expect, it } from 'vitest'
+import { toNumberOrNull } from '@/utils/values'
 import { formatAccountTime, formatCompactDate } from './dates'
-import {
-  firstFiniteField,
-  formatFixedNumber,
-  formatPercent,
-  formatTrimmedNumber,
-  formatYuan,
-  toFiniteNumber,
-} from './numbers'
+import { firstFiniteField, formatFixedNumber, formatPercent, formatTrimmedNumber, formatYuan } from './numbers'
 
 it.each([
   [formatTrimmedNumber(1234.5), '1,234.5'],
@@ -34,6 +28,6 @@ it.each([
 ])('writes %s', (text, expected) => expect(text).toBe(expected))
 
 it('reads figures from numbers and numeric texts only', () => {
-  expect(['', false, 'abc', null, [], '12.5', 0].map(toFiniteNumber)).toEqual([null, null, null, null, null, 12.5, 0])
+  expect(['', false, 'abc', null, [], '12.5', 0].map(toNumberOrNull)).toEqual([null, null, null, null, null, 12.5, 0])
   expect(firstFiniteField({ a: '', b: true, c: '3', d: 4 }, 'a', 'b', 'c', 'd')).toBe(3)
 })

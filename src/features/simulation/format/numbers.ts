@@ -1,22 +1,17 @@
 /** Reading and writing figures. A formatter takes numbers only, and shows anything else as "—". */
 import { fixedPointText, formatFixedPercent, MAX_DECIMALS } from '@/features/research/results/format/numberText'
 import { groupThousands, NO_VALUE } from '@/utils/text'
-import { clamp, isFiniteNumber, type UnknownRecord } from '@/utils/values'
+import { clamp, isFiniteNumber, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 
 export type SignTone = 'positive' | 'negative'
 
-export function toFiniteNumber(value: unknown): number | null {
-  const number = typeof value === 'string' && value !== '' ? Number(value) : value
-  return isFiniteNumber(number) ? number : null
-}
-
 /** Goes on to the next key after anything that is no figure. */
 export function firstFiniteField(record: UnknownRecord, ...keys: string[]): number | null {
-  return keys.map(key => toFiniteNumber(record[key])).find(isFiniteNumber) ?? null
+  return keys.map(key => toNumberOrNull(record[key])).find(isFiniteNumber) ?? null
 }
 
 export function signTone(value: unknown): SignTone | undefined {
-  const number = toFiniteNumber(value)
+  const number = toNumberOrNull(value)
   if (!number) return undefined
   return number > 0 ? 'positive' : 'negative'
 }
@@ -39,7 +34,7 @@ export function formatPercent(ratio: unknown, decimals = 2): string {
 }
 
 export function formatPercentOrDash(value: unknown): string {
-  return formatPercent(toFiniteNumber(value))
+  return formatPercent(toNumberOrNull(value))
 }
 
 export function formatYuan(value: unknown): string {

@@ -8,9 +8,10 @@ import {
   ownValue,
   plainFieldsOf,
   recordsIn,
+  toNumberOrNull,
   type UnknownRecord,
 } from '@/utils/values'
-import { firstFiniteField, toFiniteNumber } from '../format/numbers'
+import { firstFiniteField } from '../format/numbers'
 
 export interface DailyReturnPoint {
   /** "YYYYMMDD" or "YYYY-MM-DD". */
@@ -94,24 +95,24 @@ function readEpisode(episode: UnknownRecord): DrawdownEpisode {
     peak_date: valueText(episode.peak_date),
     trough_date: valueText(episode.trough_date),
     recover_date: valueText(episode.recover_date) || null,
-    depth: toFiniteNumber(episode.depth),
-    fall_days: toFiniteNumber(episode.fall_days),
-    recover_days: toFiniteNumber(episode.recover_days),
-    total_days: toFiniteNumber(episode.total_days),
+    depth: toNumberOrNull(episode.depth),
+    fall_days: toNumberOrNull(episode.fall_days),
+    recover_days: toNumberOrNull(episode.recover_days),
+    total_days: toNumberOrNull(episode.total_days),
   }
 }
 
 const rowsIn = (list: unknown) => recordsIn(list).map(plainFieldsOf)
 
 export function normalizePerformance(reply: UnknownRecord): SimulationPerformance {
-  const daily = rowsIn(reply.daily).map(({ date, ret }) => ({ date: valueText(date), ret: toFiniteNumber(ret) }))
+  const daily = rowsIn(reply.daily).map(({ date, ret }) => ({ date: valueText(date), ret: toNumberOrNull(ret) }))
   return {
     performance: readMetrics(reply),
     daily: Array.isArray(reply.daily) ? daily : null,
     monthly: rowsIn(reply.monthly).map(({ month, ret, days }) => ({
       month: valueText(month),
-      ret: toFiniteNumber(ret),
-      days: toFiniteNumber(days) ?? 0,
+      ret: toNumberOrNull(ret),
+      days: toNumberOrNull(days) ?? 0,
     })),
     drawdowns: rowsIn(reply.drawdowns).map(readEpisode),
     tradeQuality: objectOrEmpty(reply.tradeQuality),
@@ -131,7 +132,7 @@ export function insufficientDaysNote(record: SimulationPerformance | null, metri
   const gap = record && ownValue(record.insufficient, metric)
   if (!gap) return null
   const { need, have } = objectOrEmpty(gap)
-  return `需 ${toFiniteNumber(need) ?? NO_VALUE} 日 · 当前 ${toFiniteNumber(have) ?? NO_VALUE} 日`
+  return `需 ${toNumberOrNull(need) ?? NO_VALUE} 日 · 当前 ${toNumberOrNull(have) ?? NO_VALUE} 日`
 }
 
 /** The quality records count numbers only: numeric text is no figure there. */

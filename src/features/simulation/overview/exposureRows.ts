@@ -1,6 +1,7 @@
 import { NO_VALUE } from '@/utils/text'
+import { toNumberOrNull } from '@/utils/values'
 import type { SimulationFunds, SimulationMarket, SimulationPosition } from '../api/records'
-import { formatFixedNumber, formatPercent, formatTrimmedNumber, signTone, toFiniteNumber } from '../format/numbers'
+import { formatFixedNumber, formatPercent, formatTrimmedNumber, signTone } from '../format/numbers'
 import type { Figure } from './figure'
 import { accountEquity } from './funds'
 
@@ -19,13 +20,13 @@ interface RowOptions {
 }
 
 function row(label: string, amount: unknown, { kind = 'money', metric, note = '', isToned }: RowOptions = {}): Figure {
-  const value = toFiniteNumber(amount)
+  const value = toNumberOrNull(amount)
   const text = value === null ? NO_VALUE : Formats[kind](value)
   return { label, metric, value, text, note, tone: isToned ? signTone(value) : undefined }
 }
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
-const orZero = (value: unknown) => toFiniteNumber(value) ?? 0
+const orZero = (value: unknown) => toNumberOrNull(value) ?? 0
 
 function shareOfEquity(amount: number | null, funds: SimulationFunds): number | null {
   const equity = accountEquity(funds)
@@ -40,7 +41,7 @@ function concentration(positions: readonly SimulationPosition[]): number | null 
 }
 
 function futuresRows(funds: SimulationFunds, positions: readonly SimulationPosition[]): Figure[] {
-  const [long, short] = [funds.buyMarketValue, funds.sellMarketValue].map(toFiniteNumber)
+  const [long, short] = [funds.buyMarketValue, funds.sellMarketValue].map(toNumberOrNull)
   const netExposure = shareOfEquity(long !== null && short !== null ? long - short : null, funds)
   const marginNote = orZero(funds.marginRatio) > 1 ? '超 100%' : ''
   return [
@@ -66,7 +67,7 @@ function stockRows(funds: SimulationFunds, positions: readonly SimulationPositio
     row('可用资金', funds.availableFunds),
     row('持仓市值', funds.marketValue),
     row('仓位比例', funds.positionRatio, { kind: 'pct', metric: 'positionRatio' }),
-    row('现金比例', shareOfEquity(toFiniteNumber(funds.availableFunds), funds), { kind: 'pct', metric: 'cashRatio' }),
+    row('现金比例', shareOfEquity(toNumberOrNull(funds.availableFunds), funds), { kind: 'pct', metric: 'cashRatio' }),
     row('冻结资金', funds.frozenCapital),
     row('个股集中度', concentration(positions), { kind: 'num', metric: 'hhi' }),
     row('T+1 可卖市值', positions.length > 0 ? sum(sellable) : null, { metric: 'sellableValue' }),

@@ -1,5 +1,5 @@
+import { toNumberOrNull } from '@/utils/values'
 import type { SimulationFunds } from '../api/records'
-import { toFiniteNumber } from '../format/numbers'
 
 const PRINCIPAL_KEYS = [
   'deposit',
@@ -12,10 +12,10 @@ const PRINCIPAL_KEYS = [
 ]
 
 export function accountEquity(funds: SimulationFunds): number | null {
-  return toFiniteNumber(funds.totalValue ?? funds.totalProfit)
+  return toNumberOrNull(funds.totalValue ?? funds.totalProfit)
 }
 
 /** What was paid in, where the funds tell it. Always above 0. */
 export function fundsPrincipal(funds: SimulationFunds): number | null {
-  return PRINCIPAL_KEYS.map(key => toFiniteNumber(funds[key]) ?? 0).find(amount => amount > 0) ?? null
+  return PRINCIPAL_KEYS.map(key => toNumberOrNull(funds[key]) ?? 0).find(amount => amount > 0) ?? null
 }

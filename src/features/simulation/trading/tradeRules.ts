@@ -1,8 +1,7 @@
 /** How positions, orders and trades are read, whose codes and field names differ between the two markets. */
 import { trimmedText, valueText } from '@/features/research/results/format/looseValues'
-import { ownValue, type UnknownRecord } from '@/utils/values'
+import { ownValue, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import type { SimulationMarket } from '../api/records'
-import { toFiniteNumber } from '../format/numbers'
 import { OrderStatusLabels, StockOrderRejectReasons } from '../format/orderStates'
 import { NO_TEXT } from '../table/columns'
 
@@ -26,28 +25,28 @@ export function isOpenEffect(effect: unknown): boolean {
 }
 
 export function isLongPosition(row: UnknownRecord): boolean {
-  const direction = toFiniteNumber(row.direction)
-  return direction === null ? (toFiniteNumber(row.position) ?? 0) >= 0 : direction === 0
+  const direction = toNumberOrNull(row.direction)
+  return direction === null ? (toNumberOrNull(row.position) ?? 0) >= 0 : direction === 0
 }
 
 /** Prefers the pair that runs on across days to the one that each settlement resets. The two are never mixed. */
 export function positionCostAndPnl(row: UnknownRecord): { cost: number | null; pnl: number | null } {
-  const [cost, pnl] = [row.openCost, row.accumulateProfit].map(toFiniteNumber)
+  const [cost, pnl] = [row.openCost, row.accumulateProfit].map(toNumberOrNull)
   if (cost !== null && pnl !== null) return { cost, pnl }
-  return { cost: toFiniteNumber(row.positionCost), pnl: toFiniteNumber(row.holdingPnl) }
+  return { cost: toNumberOrNull(row.positionCost), pnl: toNumberOrNull(row.holdingPnl) }
 }
 
 export function orderStatusLabel(status: unknown, market: SimulationMarket): string {
-  const code = toFiniteNumber(status)
+  const code = toNumberOrNull(status)
   return code === null ? NO_TEXT : (OrderStatusLabels[market].get(code) ?? String(code))
 }
 
 export function orderStatusTone(status: unknown, market: SimulationMarket): string {
-  return ownValue(StatusTones[market], String(toFiniteNumber(status))) ?? 'amber'
+  return ownValue(StatusTones[market], String(toNumberOrNull(status))) ?? 'amber'
 }
 
 export function stockOrderMessage(row: UnknownRecord): string {
-  const explanations = UNFILLED_STOCK_STATES.includes(toFiniteNumber(row.status))
+  const explanations = UNFILLED_STOCK_STATES.includes(toNumberOrNull(row.status))
     ? [row.errMsg, ownValue(StockOrderRejectReasons, valueText(row.errCode)), row.message]
     : [row.message, row.statusText]
   return [row.statusReason, ...explanations].map(trimmedText).find(Boolean) ?? orderStatusLabel(row.status, 'stock')

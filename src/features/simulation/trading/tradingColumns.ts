@@ -1,7 +1,8 @@
 import { isFilled, isPresent, trimmedText, valueText } from '@/features/research/results/format/looseValues'
 import type { UnknownRecord } from '@/utils/values'
+import { toNumberOrNull } from '@/utils/values'
 import type { SimulationMarket } from '../api/records'
-import { formatPercent, formatPercentOrDash, formatYuan, toFiniteNumber } from '../format/numbers'
+import { formatPercent, formatPercentOrDash, formatYuan } from '../format/numbers'
 import { NO_TEXT, type SimulationColumn } from '../table/columns'
 import {
   isBuy,
@@ -19,7 +20,7 @@ export type TradingTable = 'positions' | 'orders' | 'trades'
 const textOrHyphen = (value: unknown) => valueText(value) || NO_TEXT
 /** For codes and names, where 0 means "none". */
 const codeText = (value: unknown) => textOrHyphen(value || null)
-const formatYuanValue = (value: unknown) => formatYuan(toFiniteNumber(value))
+const formatYuanValue = (value: unknown) => formatYuan(toNumberOrNull(value))
 const formatOptionalYuan = (value: unknown) => (isPresent(value) ? formatYuanValue(value) : NO_TEXT)
 const effectText = (effect: unknown) => (isOpenEffect(effect) ? '开仓' : '平仓')
 
@@ -41,7 +42,7 @@ function todayAndYesterdayText({ tdPosition, ydPosition }: UnknownRecord): strin
 }
 
 function tradeAmount(row: UnknownRecord): unknown {
-  const [price, volume] = [row.price, row.volume].map(toFiniteNumber)
+  const [price, volume] = [row.price, row.volume].map(toNumberOrNull)
   return row.amount ?? (price !== null && volume !== null ? price * volume : null)
 }
 
@@ -67,7 +68,7 @@ function statusColumn(market: SimulationMarket): SimulationColumn {
 const orderPriceColumn: SimulationColumn = {
   key: 'price',
   label: '价格',
-  format: price => ((toFiniteNumber(price) ?? 0) > 0 ? formatYuanValue(price) : '市价'),
+  format: price => ((toNumberOrNull(price) ?? 0) > 0 ? formatYuanValue(price) : '市价'),
 }
 
 const futuresPositions = (equity: number | null): SimulationColumn[] => [
@@ -78,7 +79,7 @@ const futuresPositions = (equity: number | null): SimulationColumn[] => [
     format: (_, row) => (isLongPosition(row) ? '多' : '空'),
     badge: (_, row) => (isLongPosition(row) ? 'positive' : 'negative'),
   },
-  { key: 'position', label: '总持仓', format: lots => String(Math.abs(toFiniteNumber(lots) ?? 0)) },
+  { key: 'position', label: '总持仓', format: lots => String(Math.abs(toNumberOrNull(lots) ?? 0)) },
   { key: 'availPosition', label: '可平', format: textOrHyphen },
   { key: 'tdPosition', label: '今/昨', format: (_, row) => todayAndYesterdayText(row) },
   { key: 'price', label: '开仓均价', format: formatOptionalYuan, help: '原始建仓均价，可与成交记录手算核对' },
@@ -101,7 +102,7 @@ const futuresPositions = (equity: number | null): SimulationColumn[] => [
   {
     key: 'marginRatio',
     label: '保证金占比',
-    format: (_, row) => shareText(toFiniteNumber(row.margin), equity),
+    format: (_, row) => shareText(toNumberOrNull(row.margin), equity),
     help: '该仓位保证金 ÷ 账户权益',
   },
 ]

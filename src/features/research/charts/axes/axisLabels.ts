@@ -1,6 +1,6 @@
 import { NO_VALUE } from '@/utils/text'
-import { clamp } from '@/utils/values'
-import { lastNumber, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { clamp, toNumberOrNull } from '@/utils/values'
+import { lastNumber, valueText } from '../../results/format/looseValues'
 import { formatNumberText, MAX_DECIMALS, withoutTrailingZeros } from '../../results/format/numberText'
 import { normalizeDateLabel } from './dateLabels'
 

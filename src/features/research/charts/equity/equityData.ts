@@ -1,7 +1,7 @@
 /** Reads a merged chart and its run into what the curve, its tooltip and the report draw. */
-import { objectOrEmpty, ownValue, recordsIn } from '@/utils/values'
+import { objectOrEmpty, ownValue, recordsIn, toNumberOrNull } from '@/utils/values'
 import { BenchmarkLabels } from '../../results/format/labels'
-import { lastNumber, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { lastNumber, valueText } from '../../results/format/looseValues'
 import { parseResearchTime } from '../../results/format/researchTime'
 import type { ExtentPoint } from '../axes/extents'
 

@@ -1,7 +1,15 @@
 /** The curve of a backtest comes from three sources that overlap: live points, the fetched chart, the last merge. */
 import type { EquityChart } from '@/services/api/records/research'
-import { filledText, isRecord, listOrEmpty, objectOrEmpty, recordsIn, type UnknownRecord } from '@/utils/values'
-import { firstPresent, isFilled, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import {
+  filledText,
+  isRecord,
+  listOrEmpty,
+  objectOrEmpty,
+  recordsIn,
+  toNumberOrNull,
+  type UnknownRecord,
+} from '@/utils/values'
+import { firstPresent, isFilled, valueText } from '../../results/format/looseValues'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 import { isActiveRunStatus } from '../../results/runStatus'
 

@@ -1,5 +1,5 @@
-import { recordsIn, type UnknownRecord } from '@/utils/values'
-import { toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { recordsIn, toNumberOrNull, type UnknownRecord } from '@/utils/values'
+import { valueText } from '../../results/format/looseValues'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 
 export interface TradeDay extends UnknownRecord {

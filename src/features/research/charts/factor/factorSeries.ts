@@ -1,6 +1,6 @@
 import { SeriesColors } from '@/components/colors/chartPalette'
-import { listOrEmpty, objectOrEmpty } from '@/utils/values'
-import { lastNumber, toNumberOrNull } from '../../results/format/looseValues'
+import { listOrEmpty, objectOrEmpty, toNumberOrNull } from '@/utils/values'
+import { lastNumber } from '../../results/format/looseValues'
 import { areaGradient, barGradient, canvasSafeColor, verticalGradient } from '../theme/colors'
 import { factorChartKind, type FactorChartKind, type FactorChartSource } from './factorSource'
 import { factorSeriesLabel } from './seriesLabels'

@@ -1,5 +1,6 @@
 import { escapeHtml } from '@/utils/escapeHtml'
-import { toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { toNumberOrNull } from '@/utils/values'
+import { valueText } from '../../results/format/looseValues'
 import { axisValueLabel } from '../axes/axisLabels'
 import { entriesOf } from '../chartOption'
 import { richSegment, type RichStyles } from '../theme/richText'

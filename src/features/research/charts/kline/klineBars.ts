@@ -1,7 +1,7 @@
 import { NO_VALUE } from '@/utils/text'
-import { objectOrEmpty, ownValue, recordsIn } from '@/utils/values'
+import { objectOrEmpty, ownValue, recordsIn, toNumberOrNull } from '@/utils/values'
 import { ResearchChartColors } from '../../results/format/colors'
-import { toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { valueText } from '../../results/format/looseValues'
 import { beijingDay } from '../../results/format/researchTime'
 
 type KlineBar = ReturnType<typeof klineBars>[number]

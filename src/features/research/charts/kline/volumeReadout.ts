@@ -1,5 +1,5 @@
 import { NO_VALUE } from '@/utils/text'
-import { toNumberOrNull } from '../../results/format/looseValues'
+import { toNumberOrNull } from '@/utils/values'
 import { withoutTrailingZeros } from '../../results/format/numberText'
 import type { ChartReadoutItem } from '../readouts/readoutItem'
 

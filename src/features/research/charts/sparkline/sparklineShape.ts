@@ -1,5 +1,4 @@
-import { listOrEmpty } from '@/utils/values'
-import { toNumberOrNull } from '../../results/format/looseValues'
+import { listOrEmpty, toNumberOrNull } from '@/utils/values'
 
 /** Keeps the line and its end dot inside the box. */
 const INSET_PX = 3

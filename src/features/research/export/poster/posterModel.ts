@@ -1,10 +1,10 @@
 /** What the share poster says, read from the result that the gateway hands out with a share. */
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import { objectOrEmpty, ownValue, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { toneOf, type Tone } from '../../results/format/colors'
 import { MarketLabels } from '../../results/format/labels'
-import { hasMembers, toNumberOrNull, trimmedText } from '../../results/format/looseValues'
+import { hasMembers, trimmedText } from '../../results/format/looseValues'
 import { researchMetricCards, type MetricCard } from '../../results/metricCards'
 import { periodRangeText } from '../../results/format/researchTime'
 import { factorShareChart, strategyShareChart, type ShareChart } from './shareCharts'

@@ -1,6 +1,13 @@
 import { SeriesColors } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { isFiniteNumber, listOrEmpty, objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import {
+  isFiniteNumber,
+  listOrEmpty,
+  objectOrEmpty,
+  ownValue,
+  toNumberOrNull,
+  type UnknownRecord,
+} from '@/utils/values'
 import { axisValueLabel } from '../../charts/axes/axisLabels'
 import type { ExtentPoint } from '../../charts/axes/extents'
 import { curvePoints, EQUITY_NAME, UNNAMED_BENCHMARK, YUAN_PER_UNIT } from '../../charts/equity/equityData'
@@ -10,7 +17,7 @@ import { factorSeriesLabel } from '../../charts/factor/seriesLabels'
 import { ResearchChartColors } from '../../results/format/colors'
 import { factorChartSet } from '../../results/factor/factorChartSet'
 import { BenchmarkLabels } from '../../results/format/labels'
-import { lastNumber, toNumberOrNull, trimmedText } from '../../results/format/looseValues'
+import { lastNumber, trimmedText } from '../../results/format/looseValues'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 
 export interface ShareSeries {

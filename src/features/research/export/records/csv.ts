@@ -1,5 +1,6 @@
 import { NO_VALUE } from '@/utils/text'
-import { DECIMAL_NUMERAL, valueText } from '../../results/format/looseValues'
+import { DECIMAL_NUMERAL } from '@/utils/values'
+import { valueText } from '../../results/format/looseValues'
 
 /** Without it a spreadsheet reads the Chinese in the system's own encoding. */
 const BYTE_ORDER_MARK = '\ufeff'

@@ -1,9 +1,9 @@
 /** The complete trades, returns by symbol or log of a backtest as the text of a file. */
 import type { ResearchRun } from '@/services/api/records/research'
 import { NO_VALUE } from '@/utils/text'
-import { objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import { objectOrEmpty, ownValue, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { normalizeLogLevel } from '../../results/logLines'
-import { firstPresent, isFilled, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { firstPresent, isFilled, valueText } from '../../results/format/looseValues'
 import { tradeSideLabel } from '../../results/format/tradeSide'
 import { runFileName } from '../fileNames'
 import { csvText, numberCell, textCell, type CsvColumn } from './csv'

@@ -1,10 +1,7 @@
 /** Readers of research results, whose members may be missing, null, texts or of another kind altogether. */
-import { isRecord, type UnknownRecord } from '@/utils/values'
+import { isRecord, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 
 export { firstPresent } from '@/services/realtime/research/researchValue'
-
-/** Narrower than `Number`, which also reads "0x10", "Infinity" and the empty text. */
-export const DECIMAL_NUMERAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
 
 export function isPresent(value: unknown): boolean {
   return value !== null && value !== undefined
@@ -26,11 +23,6 @@ export function valueText(value: unknown): string {
 
 export function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
-}
-
-export function toNumberOrNull(value: unknown): number | null {
-  const number = typeof value === 'string' && DECIMAL_NUMERAL.test(value.trim()) ? Number(value) : value
-  return typeof number === 'number' && Number.isFinite(number) ? number : null
 }
 
 /** The number of a chart datum, which may be wrapped as `{ value }` or be the end of an `[x, y]` pair. */

@@ -1,5 +1,6 @@
 import { groupThousands, NO_VALUE } from '@/utils/text'
-import { DECIMAL_NUMERAL, isFilled, toNumberOrNull, valueText } from './looseValues'
+import { DECIMAL_NUMERAL, toNumberOrNull } from '@/utils/values'
+import { isFilled, valueText } from './looseValues'
 
 const DEFAULT_DECIMALS = 4
 export const MAX_DECIMALS = 20

@@ -1,4 +1,4 @@
-import { toNumberOrNull } from './looseValues'
+import { toNumberOrNull } from '@/utils/values'
 import { formatFixedPercent, formatNumberText } from './numberText'
 
 /** Their values are ratios. */

@@ -1,7 +1,7 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { groupThousands, NO_VALUE } from '@/utils/text'
-import { objectOrEmpty, ownValue } from '@/utils/values'
-import { firstPresent, ratioOrNull, toNumberOrNull } from '../format/looseValues'
+import { objectOrEmpty, ownValue, toNumberOrNull } from '@/utils/values'
+import { firstPresent, ratioOrNull } from '../format/looseValues'
 import { roundedMagnitude, withoutTrailingZeros } from '../format/numberText'
 import { firstNumber } from '../runMetrics'
 

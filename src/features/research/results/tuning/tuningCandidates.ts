@@ -1,8 +1,8 @@
 /** A tuning makes one run for each candidate set of parameters, and groups them in a batch. */
 import type { ResearchAssetKind, TuningCandidate } from '@/services/api/records/research'
-import { isCount, isRecord, listOrEmpty, objectOrEmpty, ownValue } from '@/utils/values'
+import { isCount, isRecord, listOrEmpty, objectOrEmpty, ownValue, toNumberOrNull } from '@/utils/values'
 import { candidateMetric } from './candidateMetrics'
-import { firstPresent, toNumberOrNull, valueText } from '../format/looseValues'
+import { firstPresent, valueText } from '../format/looseValues'
 
 const PhaseLabels = {
   waiting: '排队中',

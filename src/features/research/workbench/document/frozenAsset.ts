@@ -1,5 +1,5 @@
 import type { ResearchAsset, ResearchAssetKind, ResearchRun } from '@/services/api/records/research'
-import { toNumberOrNull } from '../../results/format/looseValues'
+import { toNumberOrNull } from '@/utils/values'
 import { knownMarket } from '../core/markets'
 
 /** The asset as it was for one run. Without the run, an empty one that stands in while it is read. */

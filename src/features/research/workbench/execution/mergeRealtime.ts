@@ -1,7 +1,6 @@
 /** A run or a tuning is known twice: as last fetched, and as its channel tells it. */
 import { isSameData } from '@/stores/next/sameData'
-import { isRecord, type UnknownRecord } from '@/utils/values'
-import { toNumberOrNull } from '../../results/format/looseValues'
+import { isRecord, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { runAttempt } from '../../results/runIdentity'
 import { isTerminalResearchStatus } from '../../results/runStatus'
 import { ProgressFields } from '../run/runState'

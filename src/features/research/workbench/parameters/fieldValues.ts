@@ -1,6 +1,7 @@
 /** Every control delivers text; these rules turn it back into a value of the field's type. */
 import type { UnknownRecord } from '@/utils/values'
-import { deepCopy, toNumberOrNull, valueText } from '../../results/format/looseValues'
+import { toNumberOrNull } from '@/utils/values'
+import { deepCopy, valueText } from '../../results/format/looseValues'
 import type { ParameterField } from './fieldList'
 
 const SteppedKeys = ['init_balance', 'commission_rate', 'slippage', 'margin_rate']

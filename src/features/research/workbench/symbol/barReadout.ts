@@ -1,10 +1,9 @@
 /** What the drawer says about the candle under the pointer. */
 import { NO_VALUE } from '@/utils/text'
-import { recordsIn, type UnknownRecord } from '@/utils/values'
+import { recordsIn, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { formatVolume, volumeReadout, type VolumeReadoutModel } from '../../charts/kline/volumeReadout'
 import type { ChartReadoutItem } from '../../charts/readouts/readoutItem'
 import { ResearchChartColors } from '../../results/format/colors'
-import { toNumberOrNull } from '../../results/format/looseValues'
 import { beijingDay } from '../../results/format/researchTime'
 
 export function barFigures(bar: UnknownRecord, decimals: number): { label: string; value: string }[] {

@@ -1,9 +1,9 @@
 /** The parameters and the source with which a run was frozen, as the texts that are shown. */
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { groupThousands, NO_VALUE } from '@/utils/text'
-import { isRecord, objectOrEmpty, ownValue, textOf, type UnknownRecord } from '@/utils/values'
+import { isRecord, objectOrEmpty, ownValue, textOf, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { BenchmarkLabels } from '../../../results/format/labels'
-import { hasMembers, isPresent, toNumberOrNull, trimmedText } from '../../../results/format/looseValues'
+import { hasMembers, isPresent, trimmedText } from '../../../results/format/looseValues'
 import { formatNumberText } from '../../../results/format/numberText'
 
 interface SnapshotField {
