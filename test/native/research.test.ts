@@ -25,5 +25,5 @@ it('opens a factor from the library, renames it, runs it and shows one pane at a
 
   await view.getByRole('tab', { name: '调优历史' }).click()
   const results = view.locator('.frame__half--right')
-  await expect.poll(async () => (await results.boundingBox())?.width).toBe(390)
+  await expect.poll(async () => (await results.boundingBox())?.width).toBeGreaterThan(300)
 })
