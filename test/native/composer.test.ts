@@ -57,6 +57,8 @@ it('leaves the Enter of an input method to it, sends the word that is being comp
   expect([sent(), await field.inputValue()]).toEqual([['你好\nAAPL'], '你好\nAAPL TSLA'])
   await app.page.keyboard.type(' 500')
   await drafted('500')
+  await inputMethod.breakLine()
+  await expect.poll(sent).toContain('你好\nAAPL TSLA 500')
 })
 
 it('puts the caret behind a reference that was chosen in the middle of a text', async () => {

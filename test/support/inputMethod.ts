@@ -12,6 +12,8 @@ export async function openInputMethod(page: Page) {
         await device.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
       }
     },
+    /** The send key of some on-screen keyboards. */
+    breakLine: () => device.send('Input.dispatchKeyEvent', { type: 'char', text: '\r' }),
     /** The browser gives the key a code of its own while it belongs to the input method. */
     async endWithEnter(text: string) {
       await device.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...enter, windowsVirtualKeyCode: 229 })

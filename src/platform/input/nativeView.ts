@@ -8,7 +8,11 @@ declare global {
   }
 }
 
-/** The Enter that is held down ends a word of an input method or breaks a line. */
+/** A line break this soon after an Enter key belongs to that key. */
+const ENTER_GUARD_MS = 150
+
+let enterGuardUntil = 0
+/** The last Enter key ended a word of an input method, or broke a line. */
 let isEnterForTyping = false
 
 // The framework takes every Enter for a confirmation, and only when the key comes up.
@@ -16,6 +20,7 @@ document.addEventListener(
   'keydown',
   event => {
     if (event.key !== 'Enter' && event.code !== 'Enter' && event.code !== 'NumpadEnter') return
+    enterGuardUntil = Date.now() + ENTER_GUARD_MS
     isEnterForTyping = isComposingKey(event) || (event.shiftKey && event.target instanceof HTMLTextAreaElement)
     if (isEnterForTyping) event.stopImmediatePropagation()
   },
@@ -25,6 +30,20 @@ document.addEventListener(
   'keyup',
   event => {
     if (event.key === 'Enter' && isEnterForTyping) event.stopImmediatePropagation()
+  },
+  true,
+)
+
+// Some on-screen keyboards announce their send key only as a line break.
+document.addEventListener(
+  'beforeinput',
+  event => {
+    const field = event.target as HTMLElement
+    if (event.inputType !== 'insertLineBreak' || field.getAttribute('enterkeyhint') !== 'send') return
+    if (event.isComposing || Date.now() < enterGuardUntil) return
+    event.preventDefault()
+    isEnterForTyping = false
+    field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }))
   },
   true,
 )
