@@ -8,9 +8,14 @@ export interface GradientRecord {
   stops: [offset: number, color: string][]
 }
 
+interface Context {
+  [name: string]: unknown
+  font: string
+}
+
 /** A 2D canvas that draws nothing and tells every step, so that another canvas can repeat it. */
 export function createCanvas(tell: (...step: CanvasStep) => void) {
-  let state: Record<string, unknown> = { font: '10px sans-serif' }
+  let state: Context = { font: '10px sans-serif' }
   const saved: (typeof state)[] = []
 
   const gradient =
@@ -36,7 +41,7 @@ export function createCanvas(tell: (...step: CanvasStep) => void) {
     createRadialGradient: gradient('createRadialGradient'),
     measureText: (text: string) => ({ width: estimateWidth(String(text), String(state.font)) }),
   }
-  const context = new Proxy(state, {
+  const context: Context = new Proxy(state, {
     get: (_, name: string) => answering[name] ?? state[name] ?? ((...args: unknown[]) => tell('call', name, args)),
     set(_, name: string, value) {
       state[name] = value
@@ -45,13 +50,15 @@ export function createCanvas(tell: (...step: CanvasStep) => void) {
     },
   })
 
-  const canvas: Record<string, unknown> = { getContext: () => context }
-  return new Proxy(canvas as { getContext(): object }, {
-    set(own, name: string, value) {
-      tell('size', name, value)
-      return Reflect.set(own, name, value)
+  return new Proxy(
+    { getContext: () => context },
+    {
+      set(own, name: string, value) {
+        tell('size', name, value)
+        return Reflect.set(own, name, value)
+      },
     },
-  })
+  )
 }
 
 /** The width is wanted at once, so no browser can be asked. Chinese letters are square. */

@@ -30,6 +30,8 @@ export interface View {
   measure(key: number): object | null
   observe(id: number, element: ObservedElement): void
   unobserve(id: number): void
+  /** What a canvas shows, as a data address. */
+  pictureOf(key: number): string | undefined
   /** The controls that WeChat's menu button covers. */
   coveredByMenuButton(): string[]
 }

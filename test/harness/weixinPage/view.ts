@@ -9,6 +9,7 @@ import { createCanvas } from '../weixinHost/canvas'
 import type { Display } from '../weixinHost/display'
 import { dispatchEvent } from '../weixinHost/engine'
 import type { WeixinFiles } from '../weixinHost/files'
+import { oldCanvasCalls } from './oldCanvas'
 import { compileStyles } from './styles'
 import { createTree } from './tree'
 import type { Painting, ViewHost } from './types'
@@ -18,7 +19,7 @@ const FRAME_MS = 16
 /** Draws the mini-program in a browser's page, live: what is touched and typed there goes to the app. */
 export async function openView(page: Page, root: string, routes: string[], files: WeixinFiles) {
   const tree = createTree()
-  const canvases = new Map<number, object>()
+  const canvases = new Map<number, ReturnType<typeof createCanvas>>()
   const reports = new Map<number, (result: { intersectionRatio: number }) => void>()
   const faults = new Set<string>()
   let paintings: Painting[] = []
@@ -119,8 +120,10 @@ export async function openView(page: Page, root: string, routes: string[], files
   await servePage(page, root, routes, files, host.notePlatformFault)
   await page.goto(`${TEST_ORIGIN}/weixin-view/`)
 
+  const contextOf = (key: number) => canvasOf(key).getContext()
   return {
     display,
+    calls: oldCanvasCalls(page, files, { keyOf: tree.find, contextOf, inTurn }),
     faults,
     /** Resolves when the page shows what the app has sent so far. */
     drawn: () => inTurn(async () => {}),

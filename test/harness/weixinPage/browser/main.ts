@@ -65,6 +65,8 @@ const view: View = {
     observers.delete(id)
   },
 
+  pictureOf: key => drawnAt(key)?.builtIn.canvas?.toDataURL(),
+
   coveredByMenuButton() {
     const { left, top, right, bottom } = withEdges(MENU_BUTTON)
     const covered = new Set<string>()

@@ -45,6 +45,11 @@ const isGradient = (value: unknown): value is GradientRecord =>
 /** Repeats a step that the app has made on its own canvas. */
 export function paint(canvas: HTMLCanvasElement, [kind, name, value]: CanvasStep) {
   const context = canvas.getContext('2d')!
+  // Only the newer kind of canvas is given a size; the older has that of its element.
+  if (kind !== 'size' && !canvas.hasAttribute('width')) {
+    canvas.width = canvas.clientWidth
+    canvas.height = canvas.clientHeight
+  }
   if (kind === 'size') {
     if (Number(value) > MAX_CANVAS_SIDE) window.notePlatformFault(`a canvas has the ${name} ${value}`)
     Reflect.set(canvas, name, value)
