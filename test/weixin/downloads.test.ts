@@ -5,19 +5,12 @@ import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import type { Call } from '@test/harness/weixinHost/files'
 
-/** Downloads are real; the viewer notes what it is handed. */
+/** The viewer notes what it is handed. */
 async function openWithViewer(query: string) {
-  const disk: Buffer[] = []
   const viewed: { type: string; content: string }[] = []
   const wx = {
-    async downloadFile({ url, header, success }: Call<{ url: string; header: Record<string, string> }>) {
-      const address = Object.assign(new URL(url), { host: `127.0.0.1:${mp.gateway.port}` })
-      const reply = await fetch(address, { headers: header })
-      const index = disk.push(Buffer.from(await reply.arrayBuffer())) - 1
-      success({ statusCode: reply.status, tempFilePath: `wxfile://tmp/${index}` })
-    },
     openDocument({ filePath, fileType, success }: Call<{ filePath: string; fileType: string }>) {
-      viewed.push({ type: fileType, content: String(disk[Number(filePath.split('/').pop())]) })
+      viewed.push({ type: fileType, content: String(mp.files.disk.get(filePath)) })
       success({})
     },
   }
