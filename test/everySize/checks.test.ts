@@ -1,5 +1,7 @@
+import { SIGN_IN_ROUTE } from '@test/harness/builds'
 import { layoutFaults } from '@test/harness/layoutFaults'
 import { accessibilityViolations, openWeb } from '@test/harness/web'
+import { openWeixinView } from '@test/harness/weixinView'
 import { expect, it } from 'vitest'
 
 const narrow = (style: string, content: string) => `<div style="width:40px;${style}">${content}</div>`
@@ -36,4 +38,12 @@ it('finds each kind of fault, and none in an ellipsis or a scroller', async () =
     '<main><button aria-label="保存参数">已经保存</button> <button aria-label="撤销链接">下载图片</button></main>',
   )
   expect(await accessibilityViolations(page, 'main')).toEqual([expect.stringMatching(/^label-content.*撤销链接/)])
+})
+
+it('finds what lies under the menu button of WeChat', async () => {
+  const app = await openWeixinView({ route: SIGN_IN_ROUTE })
+  await app.page.getByRole('button', { name: '登录', exact: true }).waitFor()
+  expect(await app.platformFaults()).toEqual([])
+  await app.page.addStyleTag({ content: '[role=button] { position: fixed; top: 55px; left: 300px }' })
+  expect(await app.platformFaults()).toEqual([expect.stringContaining('under the menu button')])
 })
