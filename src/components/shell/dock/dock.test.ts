@@ -80,4 +80,16 @@ describe('the floating button', () => {
     await flushPromises()
     expect(top()).toBe(56)
   })
+
+  it('leaves the draft and the send button alone while the keyboard is up', async () => {
+    let report!: (event: { height: number }) => void
+    platform.uni.onKeyboardHeightChange = (listener: typeof report) => (report = listener)
+    const { dock } = mountDock()
+    const isShownAt = async (height: number) => {
+      report({ height })
+      await flushPromises()
+      return dock.find('.dock').exists()
+    }
+    expect([await isShownAt(336), await isShownAt(0)]).toEqual([false, true])
+  })
 })
