@@ -1,13 +1,16 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { SessionSeed } from '@gateway/conversation/controls'
+import { end, say, started } from '@gateway/conversation/script'
 import { startGateway } from '@gateway/index'
 import { openWeixin } from '@test/harness/weixin'
 import { longAnswer, stepsOf } from '@test/support/longAnswer'
+import { STOCK_TABLE_HEAD, stockRows } from '@test/support/longTable'
 import { beginAnswer, chatRouteOf } from '@test/support/streamedAnswer'
 import { expect, it, onTestFinished, vi } from 'vitest'
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
 
-async function openConversation(turns: string[]) {
+async function openConversation(turns: SessionSeed['turns']) {
   const gateway = await startGateway({ sampleData: false })
   const sessionId = gateway.conversation.seedSession({ turns, ageMs: 600_000 })
   const app = await openWeixin({
@@ -54,6 +57,20 @@ it('sends a long answer to the view in small updates that do not grow with it', 
   expect(bytesByTenth[1]).toBeGreaterThan(10_000)
   expect(bytesByTenth[9] / bytesByTenth[1]).toBeLessThanOrEqual(1.5)
 }, 240_000)
+
+it('sends a table of 1,000 rows in small updates, stored or arriving', async () => {
+  const table = STOCK_TABLE_HEAD + stockRows(1000).join('')
+  const { app, sessionId, lastHtml } = await openConversation([
+    { text: '全部', script: [started(), say(table), end('completed')] },
+  ])
+  await app.waitFor('the last row', () => lastHtml().includes('600999.SH'))
+
+  const answer = beginAnswer(app.gateway, sessionId)
+  answer.write(`${table}| 1001 | 末行`)
+  answer.finish()
+  await app.waitFor('the end', () => lastHtml().includes('末行'))
+  expect(Math.max(...app.updateBytes)).toBeLessThanOrEqual(256 * 1024)
+})
 
 it("shows an answer's buttons and its costs, and opens an asset", async () => {
   const { app } = await openConversation(['回测一下'])

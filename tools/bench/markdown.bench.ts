@@ -20,6 +20,8 @@ const HostileTexts: Record<string, (length: number) => string> = {
   'unclosed titles': repeated('[a](b "', ')'),
   'escaped brackets': repeated('\\[', '\n]('),
   'nested brackets': length => `${'['.repeat(length / 2)}a${']'.repeat(length / 2)}(b)`,
+  'links with brackets': repeated('[a](b(c)'),
+  multiplications: repeated('1*'),
   'links between code': repeated('`a` [b](c) '),
   backquotes: repeated('`'),
   'unmatched backquotes': length => `a${'`'.repeat(length / 2)}${' `'.repeat(length / 4)}`,

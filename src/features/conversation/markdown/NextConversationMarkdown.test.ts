@@ -12,6 +12,7 @@ import NextConversationMarkdown from './NextConversationMarkdown.vue'
 
 const converted = vi.hoisted(() => ({ characters: 0 }))
 vi.mock('./view/HtmlView.vue', () => import('./view/HtmlView.h5.vue'))
+vi.mock('./view/CodeBlock.vue', () => import('./view/CodeBlock.h5.vue'))
 vi.mock('./converter/markdownToHtml', async importOriginal => {
   const converter = await importOriginal<typeof import('./converter/markdownToHtml')>()
   const markdownToHtml: typeof converter.markdownToHtml = (text, theme) => {
@@ -129,4 +130,26 @@ it('reveals appended text in steps, and other text at once', async () => {
   expect(lengths).toEqual([14, 27, 31])
   await view.setProps({ content: '另'.repeat(40) })
   expect(view.text()).toHaveLength(40)
+})
+
+it('draws only the last piece of a growing table or code block anew, and leaves them scrolled sideways', async () => {
+  const head = '|代码|涨幅|\n|---|---:|\n'
+  const rows = Array.from({ length: 70 }, (_unused, row) => `|${600_000 + row}|+1.${row}%|\n`)
+  const lines = Array.from({ length: 250 }, (_unused, line) => `a_${line} = ${line}\n`)
+  const nested = '1. 步骤\n   ```\n   甲\n'
+  for (const [start, more, scroller, piece] of [
+    [head + rows.slice(0, 69).join(''), rows[69], '.html-table', 'table'],
+    ['```py\n' + lines.slice(0, 249).join(''), lines[249], 'pre', 'span'],
+    [nested, '   乙\n', 'pre', 'li'],
+  ]) {
+    const view = show(start, true)
+    const piecesBefore = view.findAll(piece).map(({ element }) => element)
+    view.get(scroller).element.scrollLeft = 120
+    await view.setProps({ content: start + more })
+    await pass(80)
+    expect(view.get(scroller).element.scrollLeft).toBe(120)
+    const pieces = view.findAll(piece).map(({ element }) => element)
+    expect(pieces.slice(0, -1)).toEqual(piecesBefore.slice(0, -1))
+    expect(view.text().replace(/\s/g, '')).toContain(more.replace(/[\s|]/g, ''))
+  }
 })

@@ -4,7 +4,7 @@ import { Placeholders } from '../converter/placeholders'
 import { findMarkdownImages } from '../objects/images'
 import type { TextMatch } from '../objects/matches'
 import { findWebsiteLinks } from '../objects/websiteLinks'
-import type { InlineObject, InlinePart, ParseContext } from './types'
+import type { InlineObject, InlinePart, TextLook } from './types'
 
 type ObjectMatch = TextMatch & InlineObject
 
@@ -52,7 +52,7 @@ function createRunCutter() {
 }
 
 /** The text is converted as a whole, so that bold text around a button stays bold on both sides of it. */
-export function splitInlineParts(text: string, { theme, websiteSources }: ParseContext): InlinePart[] {
+export function splitInlineParts(text: string, { theme, websiteSources }: TextLook): InlinePart[] {
   const held = new Placeholders<InlineObject>('mirtinline', text)
   let masked = ''
   let position = 0

@@ -2,12 +2,12 @@ import { MAX_NESTING, endOfFence, indentOf, readHeadingLine, readListLine } from
 import { markdownToHtml } from '../converter/markdownToHtml'
 import { splitInlineParts } from './inlineParts'
 import { QuoteMark } from './rawLines'
-import type { ListRow, ParseContext } from './types'
+import type { ListRow, TextLook } from './types'
 
 const SPACES_PER_LEVEL = 2
 
 /** Rows are flat: a quote inside a quote or a list shows as one more level of indent. */
-function parseListRow(line: string, context: ParseContext, depth = 0): ListRow {
+function parseListRow(line: string, context: TextLook, depth = 0): ListRow {
   if (depth < MAX_NESTING && QuoteMark.test(line)) return parseListRow(line.replace(QuoteMark, ''), context, depth + 1)
 
   const item = readListLine(line)
@@ -23,13 +23,13 @@ function parseListRow(line: string, context: ParseContext, depth = 0): ListRow {
 }
 
 /** The converter takes a fence only near the margin, so the indent of the list comes off first. */
-function codeRow(lines: readonly string[], { theme }: ParseContext): ListRow {
+function codeRow(lines: readonly string[], { theme }: TextLook): ListRow {
   const indent = indentOf(lines[0])
   const code = lines.map(line => line.slice(Math.min(indent, indentOf(line)))).join('\n')
   return { depth: 0, parts: [{ kind: 'html', html: markdownToHtml(code, theme) }] }
 }
 
-export function parseListRows(lines: readonly string[], context: ParseContext): ListRow[] {
+export function parseListRows(lines: readonly string[], context: TextLook): ListRow[] {
   const rows: ListRow[] = []
   for (let at = 0; at < lines.length;) {
     const codeEnd = endOfFence(lines, at)

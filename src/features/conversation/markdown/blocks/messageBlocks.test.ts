@@ -2,13 +2,16 @@ import { describe, expect, it } from 'vitest'
 import { findMarkdownImages, isShowableSource } from '../objects/images'
 import { findWebsiteLinks, parsePublicWebUrl } from '../objects/websiteLinks'
 import { parseMessageBlocks } from './messageBlocks'
+import { createPieceMemory } from './pieces'
 import type { InlinePart, MessageBlock } from './types'
 
 const FILE = '[f](./f.md)'
 
 function sketchParts(parts: InlinePart[]): string {
   return parts
-    .map(part => (part.kind === 'html' ? part.html.replace(/ (class|style)="[^"]*"/g, '') : `{${part.kind}}`))
+    .map(part =>
+      part.kind === 'html' ? part.html.replace(/ (class|style|align|width|role)="[^"]*"/g, '') : `{${part.kind}}`,
+    )
     .join('')
 }
 
@@ -20,20 +23,26 @@ function sketch(block: MessageBlock): unknown {
       return { p: sketchParts(block.parts) }
     case 'heading':
       return { [`h${block.level}`]: sketchParts(block.parts) }
+    case 'code':
+      return { code: block.pieces.join('') }
+    case 'htmlTable':
+      return { table: sketchParts([{ kind: 'html', html: block.head + block.pieces.join('') }]) }
     case 'table':
-      return [block.headers, ...block.rows].map(cells => cells.map(cell => sketchParts(cell.parts)))
+      return [block.headers, ...block.pieces.flat()].map(cells => cells.map(cell => sketchParts(cell.parts)))
     default:
       return { [block.kind]: block.rows.map(row => `${row.depth}${row.marker ?? ''} ${sketchParts(row.parts)}`) }
   }
 }
 
 it.each<[string, unknown[]]>([
-  ['a\n\n> b\n\n|c|\n|---|', ['a\n\n> b\n\n|c|\n|---|']],
+  ['a\n\n> b\n# c\n- `[d](./d.md)`', ['a\n\n> b\n# c\n- `[d](./d.md)`']],
+  ['a\n|b|\n|---|\n|c\\|<|\nd', ['a', { table: '<thead><tr><th>b</th></tr></thead><tr><td>c|&lt;</td></tr>' }, 'd']],
+  ['a\n  ~~~py\n   b\n\n  ~~~\nc', ['a', { code: ' b\n' }, 'c']],
   [`a\n\n**b${FILE}c**\n\nd`, ['a', { p: '<strong>b</strong>{reference}<strong>c</strong>' }, 'd']],
   [`${FILE}\n${FILE}\n---`, [{ p: '{reference}<br>{reference}' }, '---']],
   [`## 1. ${FILE}`, [{ h2: '1. {reference}' }]],
   [`${FILE}\n===`, [{ h1: '{reference}' }]],
-  [`\`\`\`\n${FILE}\n\`\`\`\n\`${FILE}\``, [`\`\`\`\n${FILE}\n\`\`\`\n\`${FILE}\``]],
+  [`\`\`\`\n${FILE}\n\`\`\`\n\`${FILE}\``, [{ code: FILE }, `\`${FILE}\``]],
   [
     '|a|b|\n|---|---|\n|`x|y`|[s](https://x.cn)|\n|- z|',
     [
@@ -54,7 +63,7 @@ it.each<[string, unknown[]]>([
   [`1. \`\`\`\n   a\n   \`\`\`\n\n${FILE}`, ['1. ```\n   a\n   ```', { p: '{reference}' }]],
   [`![a mirt://factor/${'a'.repeat(24)} b](artifacts/a.png)\nc`, [{ p: '{image}c' }]],
 ])('gives structure to %j only where it holds objects', (text, blocks) => {
-  expect(parseMessageBlocks(text, { theme: 'light' }).map(sketch)).toEqual(blocks)
+  expect(parseMessageBlocks(text, { theme: 'light', memory: createPieceMemory() }).map(sketch)).toEqual(blocks)
 })
 
 describe('images', () => {

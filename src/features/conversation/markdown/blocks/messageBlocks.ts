@@ -9,17 +9,23 @@ import {
   readHeadingLine,
   underlinedLevel,
 } from '../converter/lines'
-import { isDelimiterRow, readTable } from '../converter/tables'
+import { isDelimiterRow, readTableHead, readTableRows } from '../converter/tables'
 import { hasObjects, mayHaveObjects, splitInlineParts } from './inlineParts'
 import { parseListRows } from './listRows'
+import { rowPieces } from './pieces'
+import { codeBlock, htmlTable } from './plainBlocks'
 import { QuoteMark, isIndentedText } from './rawLines'
 import type { MessageBlock, ParseContext } from './types'
+
+const CodeAtMargin = /^ {0,3}[`~]/
 
 interface Stretch {
   /** The index of the first line after it. */
   end: number
-  /** Makes its block, should it hold objects. Absent for what always stays markdown. */
+  /** Makes its block, should it hold objects. */
   structure?: (lines: string[]) => MessageBlock
+  /** Makes its block, should it hold none. Without it, or when it makes nothing, the stretch stays markdown. */
+  plain?: (lines: string[]) => MessageBlock | undefined
 }
 
 function endsParagraph(line: string, next?: string): boolean {
@@ -46,16 +52,29 @@ function stretchAt(lines: readonly string[], at: number, context: ParseContext):
   const partsOf = (text: string) => splitInlineParts(text, context)
 
   const codeEnd = endOfFence(lines, at)
-  if (codeEnd) return { end: codeEnd }
+  if (codeEnd) {
+    // In a list or far from the margin it belongs to the text around it.
+    const isBlock = CodeAtMargin.test(line)
+    return { end: codeEnd, plain: own => (isBlock ? codeBlock(own, codeEnd <= lines.length) : undefined) }
+  }
   if (isBlank(line) || isThematicBreak(line)) return { end: at + 1 }
 
-  const table = readTable(lines, at, true)
+  const table = readTableHead(lines, at, true)
   if (table) {
     const cellsOf = (texts: string[]) =>
       texts.map((text, column) => ({ parts: partsOf(text), align: table.alignments[column] }))
     return {
       end: table.end,
-      structure: () => ({ kind: 'table', headers: cellsOf(table.header), rows: table.rows.map(cellsOf) }),
+      structure: own => {
+        const head = own.slice(0, 2).join('\n')
+        const pieces = rowPieces(own.slice(2), table.header.length).map(rows =>
+          context.memory.recall(`objects\n${head}\n${rows.join('\n')}`, () =>
+            readTableRows(rows, table.header.length, true).map(cellsOf),
+          ),
+        )
+        return { kind: 'table', headers: cellsOf(table.header), pieces }
+      },
+      plain: own => htmlTable(own, context),
     }
   }
 
@@ -102,12 +121,15 @@ export function parseMessageBlocks(text: string, context: ParseContext): Message
     if (content) blocks.push({ kind: 'markdown', content })
   }
 
-  for (let at = mayHaveObjects(text) ? 0 : lines.length; at < lines.length;) {
-    const { end, structure } = stretchAt(lines, at, context)
+  const mayHoldObjects = mayHaveObjects(text)
+  for (let at = 0; at < lines.length;) {
+    const { end, structure, plain } = stretchAt(lines, at, context)
     const own = lines.slice(at, end)
-    if (structure && hasObjects(own.join('\n'))) {
+    const isStructured = structure && mayHoldObjects && hasObjects(own.join('\n'))
+    const block = isStructured ? structure(own) : plain?.(own)
+    if (block) {
       addMarkdown(at)
-      blocks.push(structure(own))
+      blocks.push(block)
       plainFrom = end
     }
     at = end

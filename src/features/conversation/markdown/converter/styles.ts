@@ -11,7 +11,9 @@ export const SPACE_ABOVE_HEADING = 1.25
 const GAP = `margin:${BLOCK_GAP}em 0;`
 const LINE = '1px solid rgba(128,128,128,.22)'
 const MONOSPACE = 'font-family:monospace;font-family:var(--font-mono,monospace);'
-const CELL = `padding:.45em .7em;border:${LINE};`
+/** In em, on each side of a cell's text. */
+export const CELL_SPACE = 0.7
+const CELL = `padding:.45em ${CELL_SPACE}em;border:${LINE};`
 
 function stylesFor(theme: ColorTheme): Record<string, string> {
   const { card, foreground } = themeTokens(theme)
@@ -46,6 +48,11 @@ function stylesFor(theme: ColorTheme): Record<string, string> {
 }
 
 const Styles = { light: stylesFor('light'), dark: stylesFor('dark') }
+
+/** For an element that a view draws by itself. */
+export function elementStyle(name: 'pre' | 'code' | 'table', theme: ColorTheme): string {
+  return Styles[theme][name]
+}
 
 /** Text is escaped, so every "<" opens one of our own tags. */
 const OpeningTag = /<[a-z][^>]*>/g

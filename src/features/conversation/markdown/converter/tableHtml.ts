@@ -1,63 +1,30 @@
+import { columnWidths, widthInPx } from './columnWidths'
 import { renderInlineMarkdown } from './inline'
-import type { TableText } from './tables'
+import type { ColumnAlignment, TableText } from './tables'
 
-/** Widths are counted in Latin characters; a Chinese one takes nearly two. */
-const CHARACTER_PX = 9
-const WIDE_CHARACTER = 1.7
-const MIN_WIDTH = 6
-/** A column of names has room for five Chinese characters, however short its first one is. */
-const MIN_NAME_WIDTH = 8
-const MAX_WIDTH = 26
-const MAX_HEADER_WIDTH = 11
-/** For later rows with a sign or a digit more. */
-const SPARE_WIDTH = 2
-/** A cell that would need more lines than this widens its column. */
-const MAX_LINES = 4
-
-/** From here on: Chinese, full-width punctuation and their like. */
-const FIRST_WIDE_CODE = 0x2e80
-/** An amount, a ratio, a date or a code: "-12,345.60", "8.6%", "600519.SH". */
-const Figure = /[-+]?\d[\w.,:%/-]*/g
-
-const withoutTags = (html: string) => (html.includes('<') ? html.replace(/<[^>]*>/g, '') : html)
-
-function widthOf(text: string): number {
-  let width = 0
-  for (let at = 0; at < text.length; at++) width += text.charCodeAt(at) >= FIRST_WIDE_CODE ? WIDE_CHARACTER : 1
-  return width
+export function renderCells(rows: string[][]): string[][] {
+  return rows.map(cells => cells.map(renderInlineMarkdown))
 }
 
-/** The least width at which no figure of the cell is broken in two, and its text takes only a few lines. */
-function widthNeededBy(text: string): number {
-  const figures: string[] = text.match(Figure) ?? []
-  // One more, because "%" and capitals are wider than a digit.
-  return figures.reduce((width, figure) => Math.max(width, figure.length + 1), widthOf(text) / MAX_LINES)
-}
-
-/** The header and the first row decide, so that later rows move and re-wrap nothing, unless one could not be read. */
-function columnWidthPx(header: string, cells: readonly string[]): number {
-  const first = cells[0] ?? ''
-  const least = widthOf(first) > first.length ? MIN_NAME_WIDTH : MIN_WIDTH
-  let width = Math.max(least, Math.min(widthOf(header), MAX_HEADER_WIDTH), widthOf(first) + SPARE_WIDTH)
-  for (const cell of cells) {
-    const needed = cell.length + 1 > width ? widthNeededBy(cell) : 0
-    if (needed > width) width = needed + SPARE_WIDTH
-  }
-  return Math.round(Math.min(width, MAX_WIDTH) * CHARACTER_PX)
-}
-
-export function renderTable({ alignments, header, rows }: TableText): string {
-  const body = rows.map(cells => cells.map(renderInlineMarkdown))
-  const columns = header.map((): string[] => [])
-  body.forEach(cells => cells.forEach((html, column) => columns[column].push(withoutTags(html))))
-  const headCells = header.map(renderInlineMarkdown).map((html, column) => {
-    const width = columnWidthPx(withoutTags(html), columns[column])
-    return `<th class="md-table-head" align="${alignments[column]}" width="${width}">${html}</th>`
+export function headHtml(cells: string[], alignments: ColumnAlignment[], widths: readonly number[]): string {
+  const headCells = cells.map((html, column) => {
+    return `<th class="md-table-head" align="${alignments[column]}" width="${widthInPx(widths[column])}">${html}</th>`
   })
-  const bodyRows = body.map(cells => {
+  return `<tr>${headCells.join('')}</tr>`
+}
+
+export function rowsHtml(rows: string[][], alignments: ColumnAlignment[]): string {
+  const written = rows.map(cells => {
     const row = cells.map((html, column) => `<td class="md-table-cell" align="${alignments[column]}">${html}</td>`)
     return `<tr>${row.join('')}</tr>`
   })
-  const sections = `<thead><tr>${headCells.join('')}</tr></thead><tbody>${bodyRows.join('')}</tbody>`
+  return written.join('')
+}
+
+export function renderTable({ alignments, header, rows }: TableText): string {
+  const [headCells] = renderCells([header])
+  const body = renderCells(rows)
+  const head = headHtml(headCells, alignments, columnWidths(headCells, body, []))
+  const sections = `<thead>${head}</thead><tbody>${rowsHtml(body, alignments)}</tbody>`
   return `<div class="md-table-wrap"><table class="md-table">${sections}</table></div>`
 }

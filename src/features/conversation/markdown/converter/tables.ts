@@ -2,12 +2,15 @@ import { endOfRun } from './lines'
 
 export type ColumnAlignment = 'left' | 'center' | 'right'
 
-export interface TableText {
+export interface TableHead {
   alignments: ColumnAlignment[]
   header: string[]
-  rows: string[][]
   /** The index of the first line after the table. */
   end: number
+}
+
+export interface TableText extends TableHead {
+  rows: string[][]
 }
 
 /** Thousands of columns over thousands of empty rows would turn a short text into millions of cells. */
@@ -44,19 +47,25 @@ function alignmentOf(delimiter: string): ColumnAlignment {
   return delimiter.startsWith(':') ? 'center' : 'right'
 }
 
-/** The table whose header is the line `at`, if there is one. */
-export function readTable(lines: readonly string[], at: number, keepsCode = false): TableText | undefined {
+/** The head of the table that begins at the line `at`, if one does. */
+export function readTableHead(lines: readonly string[], at: number, keepsCode = false): TableHead | undefined {
   if (!isDelimiterRow(lines[at + 1])) return undefined
   const header = splitTableCells(lines[at], keepsCode)
   const alignments = splitTableCells(lines[at + 1]).map(alignmentOf)
   if (header.length !== alignments.length) return undefined
+  return { alignments, header, end: endOfRun(lines, at + 2, line => line.includes('|')) }
+}
 
-  const end = endOfRun(lines, at + 2, line => line.includes('|'))
+export function readTableRows(lines: readonly string[], columns: number, keepsCode = false): string[][] {
   let filledIn = 0
-  const rows = lines.slice(at + 2, end).map(line => {
-    const cells = splitTableCells(line, keepsCode).slice(0, header.length)
-    while (cells.length < header.length && filledIn++ < MAX_FILLED_IN_CELLS) cells.push('')
+  return lines.map(line => {
+    const cells = splitTableCells(line, keepsCode).slice(0, columns)
+    while (cells.length < columns && filledIn++ < MAX_FILLED_IN_CELLS) cells.push('')
     return cells
   })
-  return { alignments, header, rows, end }
+}
+
+export function readTable(lines: readonly string[], at: number): TableText | undefined {
+  const head = readTableHead(lines, at)
+  return head && { ...head, rows: readTableRows(lines.slice(at + 2, head.end), head.header.length) }
 }

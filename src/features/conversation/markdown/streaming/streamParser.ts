@@ -1,5 +1,6 @@
 import { parseMessageBlocks } from '../blocks/messageBlocks'
-import type { MessageBlock, ParseContext } from '../blocks/types'
+import { createPieceMemory } from '../blocks/pieces'
+import type { MessageBlock, TextLook } from '../blocks/types'
 import { normalizeLineEnds } from '../converter/lines'
 import { stripThinking } from '../converter/stripThinking'
 import { splitSettledStretches } from './settledStretches'
@@ -29,7 +30,9 @@ function withBlocks(groups: BlockGroups, blocks: readonly MessageBlock[]): Block
  * Parses a text that grows: its settled beginning once, and only the rest again. A finished text is cut in the same
  * places, so it looks as it did while it arrived, and no one piece is too big for the mini-program to send to its view.
  */
-export function createStreamParser(context: ParseContext) {
+export function createStreamParser(look: TextLook) {
+  const memory = createPieceMemory()
+  const context = { ...look, memory }
   let settledText = ''
   let settledGroups: BlockGroups = []
 
@@ -40,6 +43,7 @@ export function createStreamParser(context: ParseContext) {
       settledGroups = []
     }
 
+    memory.startRound()
     const { settled, open } = splitSettledStretches(text.slice(settledText.length))
     const settledBlocks = settled.flatMap(stretch => parseMessageBlocks(stretch, context))
     settledGroups = withBlocks(settledGroups, settledBlocks)
