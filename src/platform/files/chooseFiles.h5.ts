@@ -1,5 +1,7 @@
 import { pickCancelled, type PickedFile } from './pickedFile'
 
+export const IS_END_OF_PICK_CERTAIN = false
+
 let waitingInput: HTMLInputElement | undefined
 
 /** A browser knows only "one" and "several": the caller checks how many were picked. */

@@ -32,5 +32,8 @@ export function chooseFiles(count: number): Promise<PickedFile[]> {
   return isWeixinPlatform() ? chooseMessageFiles(count) : pickNativeDocuments(count)
 }
 
+/** A pick ends however its chooser is closed. Only older browsers don't tell. */
+export const IS_END_OF_PICK_CERTAIN: boolean = true
+
 /** Shows the chooser of a pick that still waits. Only older browsers need it: they never tell that it was closed. */
 export function reopenFileChooser(): void {}

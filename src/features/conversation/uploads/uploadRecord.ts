@@ -17,7 +17,7 @@ import type { UploadList } from './uploadList'
 import { notUploaded, type UploadEntry, type UploadOutcome } from './uploadRow'
 
 const CANCELLED: UploadOutcome = { status: 'cancelled' }
-const GIVEN_UP: UploadOutcome = { status: 'cancelled', error: '不会随消息发送，但可能仍会保存到工作区。' }
+const GIVEN_UP: UploadOutcome = { status: 'cancelled', error: '不会发送，但可能仍会存入工作区。' }
 
 function ownReceipt({ row }: UploadEntry, receipt: UploadReceipt): UploadReceipt {
   const { request_id = row.requestId, name = row.name, size = row.size } = receipt

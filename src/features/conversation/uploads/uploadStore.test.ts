@@ -88,6 +88,17 @@ describe('uploading', () => {
     await vi.waitFor(() => expect(store.statuses()).toEqual(['pending']))
   })
 
+  it('is picking until the chooser has ended', async () => {
+    const store = open()
+    const chooser = vi.spyOn(device.wx, 'chooseMessageFile').mockImplementationOnce(() => {})
+    const choosing = store.choose()
+    await vi.waitFor(() => expect(chooser).toHaveBeenCalled())
+    expect(store.isPicking.value).toBe(true)
+    chooser.mock.calls[0][0].fail({ errMsg: 'chooseMessageFile:fail cancel' })
+    await expect(choosing).rejects.toThrow('已取消选择文件')
+    expect(store.isPicking.value).toBe(false)
+  })
+
   it('finds its record again after a lost creation', async () => {
     const store = open()
     gateway.faults.loseReply(CREATE)

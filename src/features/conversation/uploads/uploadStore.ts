@@ -1,5 +1,6 @@
 /** The uploads of one composer: a row for each picked file, from the pick until it is in the workspace. */
-import { chooseFiles, reopenFileChooser } from '@/platform/files/chooseFiles'
+import { ref } from 'vue'
+import { chooseFiles, IS_END_OF_PICK_CERTAIN, reopenFileChooser } from '@/platform/files/chooseFiles'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { GatewayApi } from '@/services/api/gatewayApi'
@@ -39,6 +40,8 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
   const list = createUploadList(conversationKey, host.onReady)
   const { entries, isAlive } = list
   let isChoosing = false
+  /** The chooser is open, or the app still copies what was picked: on Android that takes seconds for a large file. */
+  const isPicking = ref(false)
   /** Files go strictly one after another, also those that are retried while a batch runs. */
   let lastAttempt = Promise.resolve()
 
@@ -58,7 +61,8 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
 
   /** Afterwards the picker's copies of the files that no row took are removed. */
   async function withPickedFiles(count: number, use: (files: PickedFile[]) => Promise<void>): Promise<void> {
-    const files = await chooseFiles(count)
+    isPicking.value = IS_END_OF_PICK_CERTAIN
+    const files = await chooseFiles(count).finally(() => (isPicking.value = false))
     try {
       if (isAlive()) await use(files)
     } finally {
@@ -141,5 +145,5 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
   }
 
   liveStores.add(dispose)
-  return { rows: list.rows, isAlive, moveTo: list.moveTo, choose, check, retry, cancel, reselect, dispose }
+  return { rows: list.rows, isPicking, isAlive, moveTo: list.moveTo, choose, check, retry, cancel, reselect, dispose }
 }

@@ -5,6 +5,7 @@ import { useAuthStore } from '@/stores/auth'
 import { useNextStore } from '@/stores/next'
 import { NEW_CONVERSATION } from '@/stores/next/types'
 import { countReferences } from '../composer/draftReferences'
+import { isUnfinished } from './uploadRow'
 import { createUploadStore, type UploadStore } from './uploadStore'
 
 export interface UploadReady {
@@ -23,6 +24,7 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
   const notice = ref('')
 
   const rows = computed(() => shownStore.value?.rows.value.filter(row => row.status !== 'ready') ?? [])
+  const isBusy = computed(() => rows.value.some(isUnfinished) || shownStore.value?.isPicking.value === true)
 
   function createStore(): UploadStore {
     const { generation } = next
@@ -89,5 +91,5 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
   )
   onBeforeUnmount(disposeStores)
 
-  return { rows, notice, runUserAction }
+  return { rows, isBusy, notice, runUserAction }
 }
