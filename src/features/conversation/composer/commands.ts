@@ -1,7 +1,5 @@
+import { CommandNames } from '../model/commandNames'
 import type { SlashCommand } from '../suggestions/types'
-
-export const CREATE_SKILL = '/create_skill'
-export const COMPACT = '/compact'
 
 interface CommandFacts {
   /** The store is loading, or the session is being cloned or forked. */
@@ -26,15 +24,15 @@ export function slashCommands(facts: CommandFacts): SlashCommand[] {
   })
 
   return [
-    command('/clone', '复制会话', '复制当前会话进度', 'copy', isAtRest),
-    command(COMPACT, '压缩上下文', '压缩当前会话上下文，保留摘要', 'shrink', isAtRest),
-    command('/new', '新建会话', '新建一个空白会话', 'add', !facts.needsAnswer),
-    command('/stop', '停止运行', '停止当前运行', 'pause', facts.canStop && !facts.stopping),
-    command(CREATE_SKILL, '创建个人技能', '描述需求，创建个人技能', 'sparkles', !facts.needsAnswer),
+    command(CommandNames.clone, '复制会话', '复制当前会话进度', 'copy', isAtRest),
+    command(CommandNames.compact, '压缩上下文', '压缩当前会话上下文，保留摘要', 'shrink', isAtRest),
+    command(CommandNames.new, '新建会话', '新建一个空白会话', 'add', !facts.needsAnswer),
+    command(CommandNames.stop, '停止运行', '停止当前运行', 'pause', facts.canStop && !facts.stopping),
+    command(CommandNames.createSkill, '创建个人技能', '描述需求，创建个人技能', 'sparkles', !facts.needsAnswer),
   ]
 }
 
 /** These go to the gateway as a message, and more words may follow them. */
 export function takesText(name: string): boolean {
-  return name === COMPACT || name === CREATE_SKILL
+  return name === CommandNames.compact || name === CommandNames.createSkill
 }

@@ -1,6 +1,7 @@
 import type { DeliveryMode } from '@/services/api/records/sessions'
 import { REFERENCE_LIMIT } from '@/stores/next/limits'
-import { COMPACT, CREATE_SKILL, takesText } from './commands'
+import { CommandNames } from '../model/commandNames'
+import { takesText } from './commands'
 import { TOO_MANY_REFERENCES } from './draftReferences'
 
 export const TEXT_ONLY_MODEL = '当前模型仅支持文本，请切换到多模态模型后分析图片。'
@@ -32,27 +33,28 @@ const refuse = (reason: string): SendDecision => ({ action: 'refuse', reason })
 const headOf = (text: string) => text.split(/\s/, 1)[0]
 
 export function deliveryModeFor(text: string, chosenMode: DeliveryMode, deliveryBlocked: boolean): DeliveryMode {
-  return deliveryBlocked || headOf(text) === CREATE_SKILL ? 'queue' : chosenMode
+  return deliveryBlocked || headOf(text) === CommandNames.createSkill ? 'queue' : chosenMode
 }
 
 /** None for a command that goes on as a message. */
 function decideCommand(text: string, mode: DeliveryMode, facts: SendFacts): SendDecision | undefined {
   const head = headOf(text)
-  if (head !== CREATE_SKILL && facts.referenceCount > 0) {
+  if (head !== CommandNames.createSkill && facts.referenceCount > 0) {
     return refuse('控制命令不能携带资源引用；引用和文字已保留，请先移除引用再执行命令。')
   }
-  if (text === '/new') return { action: 'new' }
-  if (text === '/stop') return facts.canStop ? { action: 'stop' } : refuse('当前没有运行中的任务')
-  if (facts.deliveryBlocked && (head === '/clone' || head === COMPACT)) return refuse('请等待选择处理完成')
-  if (text === '/clone') return { action: 'clone' }
+  if (text === CommandNames.new) return { action: 'new' }
+  if (text === CommandNames.stop) return facts.canStop ? { action: 'stop' } : refuse('当前没有运行中的任务')
+  if (facts.deliveryBlocked && (head === CommandNames.clone || head === CommandNames.compact))
+    return refuse('请等待选择处理完成')
+  if (text === CommandNames.clone) return { action: 'clone' }
   if (!takesText(head)) return refuse('未知命令，输入 / 查看可用命令')
   if (mode === 'steer') return refuse('运行中只能插入普通消息')
-  if (text === CREATE_SKILL) return refuse('请描述需求，再发送以创建个人技能')
+  if (text === CommandNames.createSkill) return refuse('请描述需求，再发送以创建个人技能')
 }
 
 function decideMessage(text: string, mode: DeliveryMode, facts: SendFacts): SendDecision {
   const steers = mode === 'steer'
-  const compacts = headOf(text) === COMPACT
+  const compacts = headOf(text) === CommandNames.compact
   if (facts.isImageRefused(mode)) {
     return refuse(steers ? '当前任务使用的模型仅支持文本，请使用排队发送分析图片。' : TEXT_ONLY_MODEL)
   }

@@ -2,6 +2,7 @@ import { computed, nextTick, shallowRef, watch } from 'vue'
 import { isComposingKey } from '@/platform/input/keys'
 import { isH5Platform } from '@/platform/probes'
 import type { ChatFrame } from '../chat/useChatFrame'
+import { CommandNames } from '../model/commandNames'
 import type { Reference } from '../model/referenceLinks'
 import type {
   SuggestionCommand,
@@ -10,7 +11,7 @@ import type {
   SuggestionOrigin,
   SuggestionReplacement,
 } from '../suggestions/types'
-import { CREATE_SKILL, slashCommands, takesText } from './commands'
+import { slashCommands, takesText } from './commands'
 import { restingFieldState, type FieldKey, type MessageFieldHandle } from './field/fieldContract'
 import type { Draft } from './useDraft'
 
@@ -70,7 +71,7 @@ export function useComposerInput(frame: ChatFrame, { draft, starterPrompt, sendD
     const { name } = choice.command
     const isAvailable = commands.value.some(command => command.name === name && !command.disabled)
     if (!isAvailable || !isUpToDate(choice)) return
-    if (choice.mode === 'execute' && name !== CREATE_SKILL) void sendDraft(name)
+    if (choice.mode === 'execute' && name !== CommandNames.createSkill) void sendDraft(name)
     else fillWith(takesText(name) ? `${name} ` : name)
   }
 

@@ -1,18 +1,9 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { objectOrEmpty } from '@/utils/values'
-import type { Tone } from './format/colors'
 import { factorCards } from './factor/factorCards'
+import type { MetricCard } from './metricCard'
 import type { FactorDrawdownMode } from './runMetrics'
 import { strategyCards } from './strategyCards'
-
-export interface MetricCard {
-  key: string
-  label: string
-  help: string
-  /** "—" while the run has no such figure. */
-  value: string
-  tone: Tone
-}
 
 /** The headline figures of a run, always the same cards in the same order, so that none jumps as results arrive. */
 export function researchMetricCards(

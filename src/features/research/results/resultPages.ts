@@ -2,12 +2,10 @@
 import { objectOrEmpty, ownValue, plainFieldsOf, type UnknownRecord } from '@/utils/values'
 import { tableRows } from './factor/factorTables'
 import { normalizeLogEntry } from './logLines'
-import { firstPresent, isFilled, valueText } from './format/looseValues'
-import { formatResearchTime } from './format/researchTime'
-import { tradeSideLabel } from './format/tradeSide'
+import { firstPresent, valueText } from './format/looseValues'
+import { tradeRows } from './tradeTable'
 
 const PositionLabels: Record<string, string> = { long: '多头', short: '空头', mixed: '多空' }
-const TradeTimeFields = ['display_ts', 'ts', 'timestamp', 'datetime', 'trade_date', 'time', 'date']
 
 export function resultPageRows(value: unknown): unknown[] {
   const page = objectOrEmpty(value)
@@ -29,20 +27,6 @@ function symbolRow(row: UnknownRecord, market: unknown): UnknownRecord {
     trade_count: firstPresent(row, ['trade_count', 'total_trades', 'tradeCount']),
     profit: firstPresent(row, ['net_pnl', 'final_pnl', 'total_pnl', 'pnl']),
   }
-}
-
-function tradeRows(trades: UnknownRecord[], market: unknown): UnknownRecord[] {
-  const hasOrderIds = trades.some(trade => isFilled(trade.order_id))
-  return trades.map(trade => ({
-    display_ts: formatResearchTime(firstPresent(trade, TradeTimeFields)),
-    symbol: firstPresent(trade, ['symbol', 'code', 'instrument', 'symbol_code']),
-    ...(hasOrderIds && { order_id: trade.order_id }),
-    direction: tradeSideLabel(trade, market).label,
-    price: firstPresent(trade, ['price', 'fill_price']),
-    quantity: firstPresent(trade, ['quantity', 'qty', 'volume']),
-    fee: firstPresent(trade, ['commission', 'fee']),
-    note: firstPresent(trade, ['remark', 'comment', 'note', 'reason']),
-  }))
 }
 
 export function resultRows(field: string, rows: readonly unknown[], market: unknown = 'stock'): UnknownRecord[] {

@@ -1,3 +1,4 @@
+import { CommandNames } from '@/features/conversation/model/commandNames'
 import { isClearRefusal, isFinalRefusal } from '@/services/api/apiError'
 import { errorText } from '@/services/api/errorText'
 import type { AssetReference } from '@/services/api/records/references'
@@ -49,7 +50,7 @@ export function useSending(needs: Needs) {
     if (getters.userInputNeedsAnswer.value) throw new Error('请先回答或跳过当前澄清问题')
     if (!getters.userInputDeliveryBlocked.value) return
     if (mode === 'steer') throw new Error('请等待选择处理完成，或使用排队发送')
-    if (text.trim() === '/compact') throw new Error('请等待选择处理完成')
+    if (text.trim() === CommandNames.compact) throw new Error('请等待选择处理完成')
   }
 
   /** The conversation's unconfirmed submission when this is the same message again, else a new one. */

@@ -5,7 +5,8 @@ import { objectOrEmpty, ownValue, toNumberOrNull, type UnknownRecord } from '@/u
 import { toneOf, type Tone } from '../../results/format/colors'
 import { MarketLabels } from '../../results/format/labels'
 import { hasMembers, trimmedText } from '../../results/format/looseValues'
-import { researchMetricCards, type MetricCard } from '../../results/metricCards'
+import type { MetricCard } from '../../results/metricCard'
+import { researchMetricCards } from '../../results/metricCards'
 import { periodRangeText } from '../../results/format/researchTime'
 import { factorShareChart, strategyShareChart, type ShareChart } from './shareCharts'
 

@@ -2,7 +2,7 @@ import { NO_VALUE } from '@/utils/text'
 import type { UnknownRecord } from '@/utils/values'
 import { toneOf } from '../format/colors'
 import { isFilled, ratioOrNull } from '../format/looseValues'
-import type { MetricCard } from '../metricCards'
+import type { MetricCard } from '../metricCard'
 import { formatNumberText, percentPointsText, type NumberTextOptions } from '../format/numberText'
 import { factorMetricMap, factorSummaryMetrics, hasOwnDrawdown, type FactorDrawdownMode } from '../runMetrics'
 
