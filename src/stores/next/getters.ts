@@ -11,6 +11,8 @@ import type { WorkspaceTab } from './workbench/types'
 export interface NextGetters {
   /** The key of the conversation on screen in `drafts` and the like: its session id, or "new". */
   conversationKey: ComputedRef<string>
+  /** Changes with the open session, its path and the path's revision: another key means other turns. */
+  pathKey: ComputedRef<string>
   /** The tabs of the open session's workbench. */
   workspaceTabs: ComputedRef<WorkspaceTab[]>
   activeTab: ComputedRef<WorkspaceTab | null>
@@ -35,6 +37,11 @@ export interface NextGetters {
 
 export function useGetters(state: NextState): NextGetters {
   const conversationKey = computed(() => state.session?.id ?? NEW_CONVERSATION)
+
+  const pathKey = computed(() => {
+    const { id, current_path_id, path_revision } = state.session ?? {}
+    return JSON.stringify([id, current_path_id, path_revision])
+  })
 
   const workspaceTabs = computed(() => {
     const sessionId = state.session?.id
@@ -94,6 +101,7 @@ export function useGetters(state: NextState): NextGetters {
 
   return {
     conversationKey,
+    pathKey,
     workspaceTabs,
     activeTab,
     operationBusy,

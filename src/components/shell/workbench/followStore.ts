@@ -35,13 +35,7 @@ export function followStore({ next, frame, workbench }: Needs): void {
 
   // A question of the agent needs the room. Only on a change: the user may open the workbench again to answer it.
   watch(
-    [
-      sessionId,
-      () => next.session?.current_path_id,
-      () => next.session?.path_revision,
-      () => next.pendingUserInputKey,
-      isChat,
-    ],
+    [() => next.pathKey, () => next.pendingUserInputKey, isChat],
     () => {
       if (workbench.isChat && next.pendingUserInputKey) next.setWorkbenchOpen(false, 'user-input')
     },

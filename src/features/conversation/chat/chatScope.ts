@@ -17,14 +17,7 @@ export function useChatScope(next: NextStore) {
   const suggestionScopeKey = computed(() =>
     JSON.stringify([chatScopeKey.value, next.sessionGeneration, next.session?.path_revision ?? '', next.currentPage]),
   )
-  const pathKey = computed(() =>
-    JSON.stringify([
-      next.session?.id,
-      next.session?.current_path_id,
-      next.session?.path_revision,
-      next.snapshot?.session.path_revision,
-    ]),
-  )
+  const pathKey = computed(() => JSON.stringify([next.pathKey, next.snapshot?.session.path_revision]))
 
   const currentRevision = () => next.snapshot?.session.path_revision ?? next.session?.path_revision ?? ''
 

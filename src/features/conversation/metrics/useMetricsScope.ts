@@ -15,9 +15,7 @@ export function useMetricsScope(subject: MetricsSubject) {
       next.generation,
       next.sessionGeneration,
       subject.sessionId,
-      next.session?.id,
-      next.session?.current_path_id,
-      next.session?.path_revision,
+      next.pathKey,
       subject.runs.map(run => [runIdOf(run), run.included_run_ids]),
     ]),
   )

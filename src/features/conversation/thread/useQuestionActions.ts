@@ -17,8 +17,7 @@ export function useQuestionActions(frame: ChatFrame, isStopping: () => boolean) 
   const error = ref('')
   const dismissedKeys = ref<string[]>([])
 
-  const keyOf = ({ id, version }: UserInputRequest) =>
-    [next.session?.id, next.session?.path_revision ?? '', id, version].join(':')
+  const keyOf = ({ id, version }: UserInputRequest) => JSON.stringify([next.pathKey, id, version])
 
   function isFailureWorthShowing(request: UserInputRequest): boolean {
     if (request.status !== 'answered' || request.delivery_state !== 'failed') return false

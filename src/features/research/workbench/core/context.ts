@@ -35,13 +35,6 @@ export function createContext(surroundings: Surroundings): Context {
     kind: props.kind,
     isShown: () => props.active !== false && surroundings.isPageVisible(),
     sessionScopeKey: () =>
-      JSON.stringify([
-        next.generation,
-        next.sessionGeneration,
-        next.session?.id,
-        next.session?.current_path_id,
-        next.session?.path_revision,
-        next.snapshot?.session.path_revision,
-      ]),
+      JSON.stringify([next.generation, next.sessionGeneration, next.pathKey, next.snapshot?.session.path_revision]),
   }
 }
