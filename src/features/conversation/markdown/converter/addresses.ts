@@ -1,11 +1,10 @@
-const AddressMark = /:\/\/|www\.|@/i
 /** In escaped text. The lengths are bounded, or a long word would be searched again from each of its letters. */
 const WebAddress =
   /\b(?:[a-z][a-z\d+.-]{1,20}:\/\/|www\.)(?:(?!&(?:lt|gt|quot);)[^\s*，。；：、！？（）【】《》“”\ue000\ue001])+/gi
 const MailAddress = /[a-z\d][\w.+-]{0,63}@[\w-]+\.[\w.-]+/gi
 
 export function holdsAddress(text: string): boolean {
-  return AddressMark.test(text)
+  return text.includes('://') || text.includes('www.') || text.includes('@')
 }
 
 /** Replaces the addresses that stand in a text without being links, such as "https://x.cn/index_detail_000300". */

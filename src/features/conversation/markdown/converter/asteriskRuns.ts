@@ -19,47 +19,55 @@ export interface Run {
 /** Far enough for a bracket or a clause. Without an end, a text full of asterisks would take quadratic time. */
 export const LOOK_AROUND = 80
 
-const WarnedShare = /^ST(?![A-Za-z])/
-/** Another asterisk is the start of a name. */
-const Chinese = /[\u3400-\u9fff*]/
+const Blank = /[ \t\u3000]/
+const WarnedShare = /ST(?![A-Za-z])/y
 /** With Greek letters, and the placeholders of code and links. */
 const Latin = /[A-Za-z\u0370-\u03ff\ue000\ue001]/
 const Figure = /[\d%√]/
-const SignedFigure = /^[-$¥￥]\d/
+const SignedFigure = /[-$¥￥]\d/y
 /** A minus between two figures is the dash of "(2023-2025)". */
 export const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 
 function neighbour(character: string): Neighbour {
+  if (character >= '\u3400' && character <= '\u9fff') return 'chinese'
   if (Figure.test(character)) return 'figure'
   if (Latin.test(character)) return 'latin'
-  return Chinese.test(character) ? 'chinese' : 'gap'
+  // Another asterisk is the start of a name.
+  return character === '*' ? 'chinese' : 'gap'
 }
 
 const bracketed = (inside: string): Neighbour => (Arithmetic.test(inside) ? 'formula' : 'chinese')
 
 function neighbourBefore(text: string, at: number): Neighbour {
-  if (!/[)）]/.test(text.charAt(at - 1))) return neighbour(text.charAt(at - 1))
+  const character = text.charAt(at - 1)
+  if (character !== ')' && character !== '）') return neighbour(character)
   const before = text.slice(Math.max(0, at - LOOK_AROUND), at - 1)
   return bracketed(before.slice(Math.max(before.lastIndexOf('('), before.lastIndexOf('（')) + 1))
 }
 
 function neighbourAfter(text: string, at: number): Neighbour {
-  if (/[(（]/.test(text.charAt(at))) return bracketed(text.slice(at + 1, at + LOOK_AROUND).split(/[)）]/, 1)[0])
-  return SignedFigure.test(text.slice(at, at + 2)) ? 'figure' : neighbour(text.charAt(at))
+  const character = text.charAt(at)
+  if (character === '(' || character === '（') {
+    return bracketed(text.slice(at + 1, at + LOOK_AROUND).split(/[)）]/, 1)[0])
+  }
+  SignedFigure.lastIndex = at
+  return SignedFigure.test(text) ? 'figure' : neighbour(character)
 }
 
 export function findRuns(text: string): Run[] {
   const runs: Run[] = []
   let line = 0
-  let position = 0
-  for (const { index: from, 0: asterisks } of text.matchAll(/\*+/g)) {
-    const end = from + asterisks.length
-    line += text.slice(position, from).split('\n').length - 1
-    position = end
+  let lineEnd = text.indexOf('\n')
+  let end = 0
+  for (let from = text.indexOf('*'); from >= 0; from = text.indexOf('*', end)) {
+    end = from + 1
+    while (text[end] === '*') end++
+    for (; lineEnd >= 0 && lineEnd < from; lineEnd = text.indexOf('\n', lineEnd + 1)) line++
 
-    const to = asterisks.length % 2 === 1 && WarnedShare.test(text.slice(end, end + 3)) ? end - 1 : end
+    WarnedShare.lastIndex = end
+    const to = (end - from) % 2 === 1 && WarnedShare.test(text) ? end - 1 : end
     const [previousCharacter, nextCharacter] = [text.charAt(from - 1), text.charAt(to)]
-    if (from === to || /^[ \t\u3000]{2}$/.test(previousCharacter + nextCharacter)) continue
+    if (from === to || (Blank.test(previousCharacter) && Blank.test(nextCharacter))) continue
     const [before, after] = [neighbourBefore(text, from), neighbourAfter(text, to)]
     runs.push({ from, to, before, after, previousCharacter, nextCharacter, line, stretch: 0 })
   }

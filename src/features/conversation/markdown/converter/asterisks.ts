@@ -32,6 +32,7 @@ const SentenceMark = /[，。；：！？、]/
 const Phrase = /^[-+]?[^\s，。；：、！？,;:=＝+×÷/*]+$/
 
 const isBold: PairRule = (text, open, close) => {
+  if (!isBetweenWords(open) && !isBetweenWords(close)) return true
   const between = text.slice(Math.max(open.to, close.from - LOOK_AROUND), close.from)
   // "**年化 = (1+r)**252 - 1**" goes on, while "**沪深300**ETF" ends.
   if (isPower(close) && (close.before === 'formula' || Equation.test(between))) return false
@@ -78,13 +79,15 @@ function canClose({ previousCharacter }: Run, width: number): boolean {
   return previousCharacter !== '' && (width === 2 || !/\s/.test(previousCharacter))
 }
 
+const hasMark = ({ from, to }: Run, width: number) => (width === 2 ? to - from >= 2 : to - from === 1)
+
 /** Takes the marks of each pair from its runs. Answers the pairs in order, and the run that still waits for its partner. */
 function pairUp(text: string, runs: readonly Run[], width: 1 | 2, belongTogether: PairRule) {
   const pairs: Emphasis[] = []
+  const isSign = width === 2 ? isPower : isProduct
   let open: Run | undefined
   for (const run of runs) {
-    const isCandidate = () => (width === 2 ? run.to - run.from >= 2 : run.to - run.from === 1)
-    if (!isCandidate()) continue
+    if (!hasMark(run, width)) continue
     if (open && canClose(run, width) && belongTogether(text, open, run)) {
       open.to -= width
       pairs.push({ from: open.to, to: run.from, width })
@@ -92,8 +95,7 @@ function pairUp(text: string, runs: readonly Run[], width: 1 | 2, belongTogether
       open = undefined
     }
     // A sign inside an emphasized text does not begin another.
-    const isSign = width === 2 ? isPower : isProduct
-    if (isCandidate() && canOpen(run, width) && !(open && isSign(run) && !isSign(open))) open = run
+    if (hasMark(run, width) && canOpen(run, width) && !(open && isSign(run) && !isSign(open))) open = run
   }
   return { pairs, open }
 }
@@ -109,6 +111,7 @@ function markStretches(runs: readonly Run[], pairs: readonly Emphasis[]) {
 export function findEmphasis(text: string): Emphasis[] {
   const runs = findRuns(text)
   const { pairs } = pairUp(text, runs, 2, isBold)
+  if (!runs.some(run => run.to - run.from === 1)) return pairs
   markStretches(runs, pairs)
   return [...pairs, ...pairUp(text, runs, 1, isItalic).pairs]
 }

@@ -35,10 +35,8 @@ const codeBlock: BlockRule = (lines, at) => {
   const closer = endOfRun(lines, at + 1, line => !closesFence(line, fence))
   // The indent of the fence is that of a list around it. Python would not run with it.
   const indent = indentOf(lines[at])
-  const code = lines
-    .slice(at + 1, closer)
-    .map(line => line.slice(Math.min(indent, indentOf(line))))
-    .join('\n')
+  const written = lines.slice(at + 1, closer)
+  const code = (indent ? written.map(line => line.slice(Math.min(indent, indentOf(line)))) : written).join('\n')
   return { html: `<pre class="md-code-block"><code class="md-code-block-code">${code}</code></pre>`, end: closer + 1 }
 }
 
@@ -83,31 +81,25 @@ const table: BlockRule = (lines, at) => {
 /** The lines that belong to the list item `at` below its text, without their indent. */
 function itemContinuation(lines: readonly string[], at: number, item: ListLine) {
   const listIndent = item.indent.length
-  const withoutIndent = (line: string) => line.slice(Math.min(indentOf(line), listIndent + 2))
-  const inner: string[] = []
+  const beginsWithCode = fenceOpenedBy(item.text) !== undefined
+  const inner = beginsWithCode ? [item.text] : []
+  // An item does not end inside its code, whatever the lines there look like.
+  let codeEnd = beginsWithCode ? endOfFence(lines, at)! : 0
   let end = at + 1
-
-  function addLinesTo(next: number) {
-    for (; end < next && end < lines.length; end++) inner.push(withoutIndent(lines[end]))
-  }
-
-  if (fenceOpenedBy(item.text)) {
-    inner.push(item.text)
-    addLinesTo(endOfFence(lines, at)!)
-  }
-  while (end < lines.length) {
+  for (; end < lines.length; end++) {
     const line = lines[end]
-    if (isBlank(line)) {
-      const next = lines[end + 1] ?? ''
-      if (!isListLine(next) || indentOf(next) < listIndent) break
-      end++
-    } else {
+    if (end >= codeEnd) {
+      if (isBlank(line)) {
+        const next = lines[end + 1] ?? ''
+        if (!isListLine(next) || indentOf(next) < listIndent) break
+        continue
+      }
       if (indentOf(line) <= listIndent) break
-      // An item does not end inside its code, whatever the lines there look like.
-      addLinesTo(endOfFence(lines, end) ?? end + 1)
+      codeEnd = endOfFence(lines, end) ?? 0
     }
+    inner.push(line.slice(Math.min(indentOf(line), listIndent + 2)))
   }
-  return { inner, end }
+  return { inner, end, beginsWithCode }
 }
 
 const list: BlockRule = (lines, at, depth) => {
@@ -121,7 +113,7 @@ const list: BlockRule = (lines, at, depth) => {
     if (item.indent.length !== indent || !item.number !== !first.number) break
     const continuation = itemContinuation(lines, end, item)
     const text = item.box ? `${item.box} ${item.text}` : item.text
-    const ownHtml = fenceOpenedBy(item.text) ? '' : renderInlineMarkdown(text)
+    const ownHtml = continuation.beginsWithCode ? '' : renderInlineMarkdown(text)
     items.push(
       '<li class="md-list-item">',
       ownHtml,

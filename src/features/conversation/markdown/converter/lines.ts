@@ -77,7 +77,7 @@ export function endOfRun(
 
 /** A fence at any indent, also as the first thing of a list item. */
 export function fenceOpenedBy(line: string): string | undefined {
-  return AnyFence.exec(line)?.[1]
+  return line.includes('```') || line.includes('~~~') ? AnyFence.exec(line)?.[1] : undefined
 }
 
 /** The index after the code block that the line `at` opens: beyond the count of lines when it is never closed. */
