@@ -1,7 +1,7 @@
 import { holdsAddress, replaceAddresses } from './addresses'
 import { replaceCodeSpans } from './codeSpans'
 import { emphasize } from './emphasis'
-import { replaceLinks } from './links'
+import { isWebAddress, replaceLinks } from './links'
 import { Placeholders } from './placeholders'
 
 interface HeldMarkup {
@@ -21,7 +21,7 @@ export function renderInlineMarkdown(text: string): string {
     held.hold({ html: `<code class="md-inline-code">${code}</code>`, written }),
   )
   const withoutLinks = replaceLinks(withoutCode, (label, target) => {
-    if (!/^https?:\/\//i.test(target)) return label
+    if (!isWebAddress(target)) return label
     // A code span in the target comes back as written: its HTML would break out of the attribute.
     const written = held.restore(target, markup => markup.written)
     const href = written.replace(/&lt;/g, '%3C').replace(/&gt;/g, '%3E')
