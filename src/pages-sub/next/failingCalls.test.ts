@@ -7,7 +7,10 @@ import { signInCalls } from '@test/support/sweep/calls/signIn'
 import { uploadCalls } from '@test/support/sweep/calls/uploads'
 import { libraryCalls, workbenchCalls } from '@test/support/sweep/calls/workbench'
 import { useSweep } from '@test/support/sweep/sweep'
-import { describe } from 'vitest'
+import { describe, vi } from 'vitest'
+
+// The sweep presses again faster than any user who has read what went wrong.
+vi.mock('@/components/gestures/doublePress', () => ({ createDoublePressFilter: () => () => false }))
 
 // Here no time limit applies, which a busy machine could overrun.
 await import('./index.vue')

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ApiError } from '@/services/api/apiError'
 import type { SessionContext } from '@/services/api/records/sessions'
 import { createContextRecovery, type ContextRecoveryOptions } from './contextRecovery'
 import { normalizeSessionContext } from './sessionContext'
@@ -50,6 +51,15 @@ it('repeats a request that was not accepted under the same id and revision', asy
     screen.context.revision += 1
   }
   expect(gateway.action.mock.calls.map(call => Object.values(call[2]).join())).toEqual(['id-1,3', 'id-1,3', 'id-2,5'])
+})
+
+it('starts afresh after a refusal, with the revision that the gateway has by now', async () => {
+  const { gateway, recovery } = setUp()
+  gateway.action.mockRejectedValueOnce(new ApiError(409, '', '版本已变化'))
+  await expect(recovery.run('restore')).rejects.toThrow('版本已变化')
+  void recovery.run('restore')
+  await pass(0)
+  expect(gateway.action.mock.calls.map(call => Object.values(call[2]).join())).toEqual(['id-1,3', 'id-2,4'])
 })
 
 it.each([

@@ -1,4 +1,5 @@
 /** Runs the gateway's context jobs and reads a pending context again. It holds no screen state. */
+import { isFinalRefusal } from '@/services/api/apiError'
 import { failureText } from '@/services/api/errorText'
 import type { ContextJob, SessionContext } from '@/services/api/records/sessions'
 import { ignore } from '@/utils/attempt'
@@ -49,7 +50,7 @@ export function createContextRecovery(options: ContextRecoveryOptions) {
   let isRunning = false
   let rereadTimer: ReturnType<typeof setTimeout> | undefined
   let endWait = ignore
-  /** Kept until the gateway has accepted a job, so that a repeat after a lost reply starts no second one. */
+  /** Kept until the gateway has accepted or refused it, so that a repeat after a lost reply starts no second job. */
   let attempt: { key: string; body: JobRequest } | undefined
 
   const contextScopeKey = () => JSON.stringify(options.scope())
@@ -85,6 +86,13 @@ export function createContextRecovery(options: ContextRecoveryOptions) {
     return attempt.body
   }
 
+  /** After a refusal, most likely of an old revision: the next try goes out with the present one. */
+  async function startAfresh(sessionId: string, isCurrent: () => boolean): Promise<void> {
+    attempt = undefined
+    const context = normalizeSessionContext(await options.read(sessionId).catch(ignore))
+    if (context && isCurrent()) options.publish(context)
+  }
+
   async function runJob(kind: ContextJobKind, sessionId: string, isCurrent: () => boolean): Promise<SessionContext> {
     /** Throws once the run is overtaken; `run` keeps quiet about that. */
     async function wanted<Result>(step: Promise<Result>): Promise<Result> {
@@ -97,7 +105,10 @@ export function createContextRecovery(options: ContextRecoveryOptions) {
     if (!before) throw new Error('会话上下文响应无效')
     options.publish(before)
 
-    const accepted = await wanted(options.action(kind, sessionId, requestFor(kind, before)))
+    const accepted = await wanted(options.action(kind, sessionId, requestFor(kind, before))).catch(async failure => {
+      if (isFinalRefusal(failure)) await startAfresh(sessionId, isCurrent)
+      throw failure
+    })
     if (!isJobOfSession(accepted, sessionId)) throw new Error('会话上下文任务响应无效')
     attempt = undefined
 
