@@ -26,7 +26,8 @@ export interface ObservedElement {
 
 /** What the harness does in the browser's page. */
 export interface View {
-  draw(tree: Tree, paintings: Painting[]): void
+  /** Without a tree the elements stay as they are. */
+  draw(tree: Tree | null, paintings: Painting[]): void
   measure(key: number): object | null
   observe(id: number, element: ObservedElement): void
   unobserve(id: number): void

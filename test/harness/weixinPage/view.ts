@@ -23,7 +23,7 @@ export async function openView(page: Page, root: string, routes: string[], files
   const reports = new Map<number, (result: { intersectionRatio: number }) => void>()
   const faults = new Set<string>()
   let paintings: Painting[] = []
-  let isStale = false
+  let hasNewTree = false
   let isDrawing = false
   let isOpen = true
   let lastObservation = 0
@@ -32,30 +32,32 @@ export async function openView(page: Page, root: string, routes: string[], files
   /** Brings the page up to date, then runs the step. After the end it never answers. */
   function inTurn<T>(step: () => Promise<T>) {
     const turn = queue.then(async () => {
-      if (isStale) await draw()
+      // The app goes on while the page is drawn, and may then ask for an element of its next update.
+      do await draw()
+      while (hasNewTree)
       return step()
     })
     queue = turn.catch(() => {})
     return turn.catch(failure => (isOpen ? Promise.reject(failure) : new Promise<never>(() => {})))
   }
 
-  function draw() {
-    isStale = false
-    const [drawnTree, drawnPaintings] = [tree.read(), paintings]
+  async function draw() {
+    if (!hasNewTree && paintings.length === 0) return
+    const [drawnTree, drawnPaintings] = [hasNewTree ? tree.read() : null, paintings]
+    hasNewTree = false
     paintings = []
     // As one text, because Playwright is slow to pass on large objects.
     const text = JSON.stringify({ drawnTree, drawnPaintings })
-    return page.evaluate(text => {
+    await page.evaluate(text => {
       const { drawnTree, drawnPaintings } = JSON.parse(text)
       window.view.draw(drawnTree, drawnPaintings)
     }, text)
   }
 
   async function drawSoon() {
-    isStale = true
     if (isDrawing) return
     isDrawing = true
-    while (isStale && isOpen) {
+    while ((hasNewTree || paintings.length > 0) && isOpen) {
       await sleep(FRAME_MS)
       await inTurn(async () => {})
     }
@@ -76,6 +78,7 @@ export async function openView(page: Page, root: string, routes: string[], files
   const display: Display = {
     changed(top) {
       tree.noteUpdate(top)
+      hasNewTree = true
       void drawSoon()
     },
 

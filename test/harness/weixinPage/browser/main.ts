@@ -25,7 +25,7 @@ const observers = new Map<number, IntersectionObserver>()
 
 const view: View = {
   draw(tree, paintings) {
-    placeChildren(document.body, tree)
+    if (tree) placeChildren(document.body, tree)
     finishDrawing()
     for (const [key, ...step] of paintings) {
       const canvas = drawnAt(key)?.builtIn.canvas
