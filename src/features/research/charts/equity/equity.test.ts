@@ -1,9 +1,12 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { chartPalette } from '@/components/colors/chartPalette'
 import { equityAxisRanges } from './equityAxes'
 import { equityChartModel, strategyEquityOption } from './equityOption'
 import { mergeStrategyChart } from './mergeStrategyChart'
 import { strategyEquityCharts } from './reportChart'
+
+const FONT_EMS = vi.hoisted(() => 0.8)
+vi.mock('@/platform/pictures/textWidth', () => ({ textEms: (text: string) => FONT_EMS * text.length }))
 
 const point = (day: number, equity: unknown, more = {}) => ({ ts: `2024-01-0${day}`, equity, ...more })
 const midnight = (day: number) => Date.parse(`2024-01-0${day}T00:00:00+08:00`)
@@ -138,6 +141,13 @@ it('makes room for long labels on the equity axis', () => {
     strategyEquityOption({ points: amounts.map((equity, ts) => ({ ts, equity })) }, {}, 390).grid.left
   expect(leftMargin(1_000_000, 1_500_000)).toBe(52)
   expect(leftMargin(100_000_000, 100_000_500)).toBeGreaterThan(60)
+})
+
+it('makes room for returns in a wide font at the largest size', () => {
+  const points = [1, 2.1].map((share, ts) => ({ ts, equity: 1_000_000 * share }))
+  const run = { parameters: { backtest: { init_balance: 1_000_000 } } }
+  const { right } = strategyEquityOption({ points }, run, 390).grid
+  expect(right).toBeGreaterThanOrEqual(8 + 12.25 * FONT_EMS * '120.00%'.length)
 })
 
 it('the report keeps both curves whole, however their times are written', () => {

@@ -1,5 +1,6 @@
 import { chartPalette, type ChartPalette } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
+import { textEms } from '@/platform/pictures/textWidth'
 import { isFiniteNumber, objectOrEmpty } from '@/utils/values'
 import { ResearchChartColors } from '../../results/format/colors'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
@@ -26,7 +27,9 @@ const DAY_MS = 86_400_000
 const Margins = { left: 52, right: 48, top: 48, bottom: 42 }
 const LABEL_GAP_PX = 8
 /** At the largest font size. */
-const LABEL_CHARACTER_PX = 7.5
+const LABEL_FONT_PX = 12.25
+/** The charting library's own. */
+const LABEL_FONT = 'sans-serif'
 
 const models = new WeakMap<object, EquityChartModel>()
 
@@ -70,8 +73,8 @@ function labelRoom({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): n
   if (min === null || max === null) return 0
   // The ends may be round where the ticks next to them have decimals.
   const step = (max - min) / EQUITY_INTERVALS
-  const lengths = [min, min + step, max - step, max].map(value => axisLabel.formatter(value).length)
-  return LABEL_GAP_PX + Math.max(...lengths) * LABEL_CHARACTER_PX
+  const widths = [min, min + step, max - step, max].map(value => textEms(axisLabel.formatter(value), LABEL_FONT))
+  return LABEL_GAP_PX + Math.ceil(Math.max(...widths) * LABEL_FONT_PX)
 }
 
 /** The account's equity with its benchmark and the days it traded. `merged` comes from `mergeStrategyChart`. */
