@@ -1,4 +1,5 @@
 /** The unfinished rows of a composer, kept over a restart. Their files are not kept. */
+import { UploadTexts } from './uploadWording'
 import { AppConfig } from '@/platform/config'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { credentialHeaders } from '@/services/api/http'
@@ -8,7 +9,6 @@ import { isUnfinished, type UploadEntry } from './uploadRow'
 type Row = UploadEntry['row']
 
 const MAX_SAVED_ROWS = 40
-const RESTORED_TEXT = '文件数据已释放，请检查保存状态或重新选择原文件。'
 
 /** Empty for a user without an id, whose rows are not kept. */
 export function uploadStorageKey(conversationKey: string): string {
@@ -33,7 +33,7 @@ function restoredRow(item: unknown): Row[] {
   if (!isCount(size)) return []
 
   const file = { requestId, uploadId: filledText(item.uploadId), name, size, type: textOf(item.type) }
-  return [{ ...file, cancelRequested: item.cancelRequested === true, status: 'reselect', error: RESTORED_TEXT }]
+  return [{ ...file, cancelRequested: item.cancelRequested === true, status: 'reselect', error: UploadTexts.restored }]
 }
 
 export function restoreRows(key: string): Row[] {

@@ -1,4 +1,5 @@
 /** One try at bringing a row's file into the workspace. */
+import { UploadTexts } from './uploadWording'
 import { readPickedFileBytes } from '@/platform/files/readPickedFile'
 import type { RequestTask } from '@/platform/network/request'
 import { failureText } from '@/services/api/errorText'
@@ -22,7 +23,7 @@ async function upload(list: UploadList, entry: UploadEntry, isCurrent: () => boo
   const fingerprint = await fileFingerprint(entry.row, bytes)
   if (!isCurrent()) return
   entry.fingerprint ??= fingerprint
-  if (entry.fingerprint !== fingerprint) throw new Error('所选文件内容已变化，请重新选择原文件')
+  if (entry.fingerprint !== fingerprint) throw new Error(UploadTexts.contentChanged)
 
   const record = await ensureUploadRecord(list, entry)
   if (!isCurrent()) return
@@ -38,7 +39,7 @@ async function upload(list: UploadList, entry: UploadEntry, isCurrent: () => boo
   entry.abort = undefined
   if (reply) return list.applyReceipt(entry, reply)
 
-  list.show(entry, { status: 'uncertain', error: '上传结果待确认，正在核对回执。' })
+  list.show(entry, { status: 'uncertain', error: UploadTexts.checkingReceipt })
   const receipt = await readUploadRecord(record.id)
   if (isCurrent()) list.applyReceipt(entry, receipt)
 }
@@ -49,7 +50,7 @@ export async function runUploadAttempt(list: UploadList, entry: UploadEntry, isC
     await upload(list, entry, isCurrent)
   } catch (failure) {
     if (!isCurrent() || showRefusal(list, entry, failure)) return
-    const error = failureText(failure, '上传未完成，请检查上传状态。')
+    const error = failureText(failure, UploadTexts.unfinished)
     const isCertain = !entry.row.uploadId && ABOUT_THE_FILE.test(error)
     list.show(entry, { status: isCertain ? 'failed' : 'uncertain', error })
   }

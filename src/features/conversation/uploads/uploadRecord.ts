@@ -1,4 +1,5 @@
 /** A row's record on the gateway: finding it, checking it and cancelling it. */
+import { UploadTexts } from './uploadWording'
 import { isFinalRefusal } from '@/services/api/apiError'
 import { errorText, failureText } from '@/services/api/errorText'
 import { ForeignReceiptError } from '@/services/api/operations/transferReplies'
@@ -17,7 +18,7 @@ import type { UploadList } from './uploadList'
 import { notUploaded, type UploadEntry, type UploadOutcome } from './uploadRow'
 
 const CANCELLED: UploadOutcome = { status: 'cancelled' }
-const GIVEN_UP: UploadOutcome = { status: 'cancelled', error: '不会发送，但可能仍会存入工作区。' }
+const GIVEN_UP: UploadOutcome = { status: 'cancelled', error: UploadTexts.givenUp }
 
 function ownReceipt({ row }: UploadEntry, receipt: UploadReceipt): UploadReceipt {
   const { request_id = row.requestId, name = row.name, size = row.size } = receipt
@@ -71,7 +72,7 @@ export async function checkUploadRecord(list: UploadList, entry: UploadEntry): P
     if (isCurrent()) list.applyReceipt(entry, receipt)
   } catch (failure) {
     if (!isCurrent() || showRefusal(list, entry, failure)) return
-    list.show(entry, { status: 'uncertain', error: failureText(failure, '上传状态暂不可用') })
+    list.show(entry, { status: 'uncertain', error: failureText(failure, UploadTexts.statusUnknown) })
   }
 }
 
@@ -86,14 +87,14 @@ async function settleCancel(list: UploadList, entry: UploadEntry, wasRefused: bo
   } catch (failure) {
     if (!isCurrent()) return
     if (isFinalRefusal(failure) || failure instanceof ForeignReceiptError) list.show(entry, CANCELLED)
-    else list.show(entry, { status: 'uncertain', error: '取消结果待确认，请检查上传状态。' })
+    else list.show(entry, { status: 'uncertain', error: UploadTexts.cancelUnclear })
   }
 }
 
 export async function cancelUploadRecord(list: UploadList, entry: UploadEntry): Promise<void> {
   const isCurrent = list.beginWork(entry)
   if (!entry.mayHaveRecord) return list.show(entry, CANCELLED)
-  list.show(entry, { status: 'uncertain', error: '正在确认取消结果…' })
+  list.show(entry, { status: 'uncertain', error: UploadTexts.cancelling })
 
   await entry.creation
   if (!isCurrent()) return

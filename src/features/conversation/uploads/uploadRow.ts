@@ -1,6 +1,7 @@
 import type { PickedFile } from '@/platform/files/pickedFile'
 import type { UploadReceipt } from '@/services/api/records/uploads'
 import { isFinished, isUnclear } from '../transfer/uploadProtocol'
+import { UploadTexts } from './uploadWording'
 
 export type UploadStatus = 'pending' | 'uploading' | 'ready' | 'failed' | 'uncertain' | 'reselect' | 'cancelled'
 
@@ -49,14 +50,14 @@ export function isUnfinished({ status }: Pick<UploadRow, 'status'>): boolean {
 }
 
 /** The content has not arrived and may be sent: by a retry while the file is held, else after picking it again. */
-export function notUploaded(entry: UploadEntry, error = '文件尚未上传，请重试或重新选择。'): UploadOutcome {
+export function notUploaded(entry: UploadEntry, error = UploadTexts.notUploaded): UploadOutcome {
   return { status: entry.file ? 'failed' : 'reselect', error }
 }
 
 export function outcomeOfReceipt(entry: UploadEntry, receipt: UploadReceipt): UploadOutcome {
   const told = receipt.user_message
   if (isFinished(receipt)) return { status: 'ready' }
-  if (isUnclear(receipt)) return { status: 'uncertain', error: told ?? '保存结果待确认，请先检查状态。' }
-  if (receipt.status === 'cancelled') return { status: 'cancelled', error: told ?? '已取消上传，请重新选择文件。' }
+  if (isUnclear(receipt)) return { status: 'uncertain', error: told ?? UploadTexts.unconfirmed }
+  if (receipt.status === 'cancelled') return { status: 'cancelled', error: told ?? UploadTexts.cancelled }
   return notUploaded(entry, told)
 }

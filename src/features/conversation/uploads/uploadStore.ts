@@ -1,4 +1,5 @@
 /** The uploads of one composer: a row for each picked file, from the pick until it is in the workspace. */
+import { UploadTexts } from './uploadWording'
 import { ref } from 'vue'
 import { chooseFiles, IS_END_OF_PICK_CERTAIN, reopenFileChooser } from '@/platform/files/chooseFiles'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
@@ -125,7 +126,7 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
     // A check may have found the upload finished while the picker was open.
     if (row.status === 'ready' || isUnderWay(entry)) return
     if (file?.name !== row.name || file.size !== row.size) {
-      throw new Error('请重新选择同名、同大小的原文件；其它文件请作为新上传添加')
+      throw new Error(UploadTexts.anotherFile)
     }
     releaseFile(entry)
     if (row.status === 'cancelled') forgetRecord(entry)

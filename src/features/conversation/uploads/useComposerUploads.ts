@@ -1,3 +1,4 @@
+import { UploadTexts } from './uploadWording'
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import type { FinishedUpload } from '@/services/api/records/uploads'
@@ -64,7 +65,7 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
     try {
       await action(showStore())
     } catch (failure) {
-      notice.value = failureText(failure, '上传操作未完成')
+      notice.value = failureText(failure, UploadTexts.actionFailed)
     }
   }
 
