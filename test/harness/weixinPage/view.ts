@@ -32,9 +32,7 @@ export async function openView(page: Page, root: string, routes: string[], files
   /** Brings the page up to date, then runs the step. After the end it never answers. */
   function inTurn<T>(step: () => Promise<T>) {
     const turn = queue.then(async () => {
-      // The app goes on while the page is drawn, and may then ask for an element of its next update.
-      do await draw()
-      while (hasNewTree)
+      await draw()
       return step()
     })
     queue = turn.catch(() => {})
@@ -64,6 +62,13 @@ export async function openView(page: Page, root: string, routes: string[], files
     isDrawing = false
   }
 
+  /** The app goes on while the page is drawn, so an element that it asks for may be newer than the last drawing. */
+  async function findDrawn(selector: string | undefined, owner: unknown) {
+    const key = selector === undefined ? undefined : tree.find(selector, owner)
+    await draw()
+    return key
+  }
+
   function canvasOf(key: number) {
     const known = canvases.get(key)
     if (known) return known
@@ -84,7 +89,7 @@ export async function openView(page: Page, root: string, routes: string[], files
 
     find(selector, owner) {
       return inTurn(async () => {
-        const key = tree.find(selector, owner)
+        const key = await findDrawn(selector, owner)
         const box = key && (await page.evaluate(key => window.view.measure(key), key))
         return box ? { box, canvas: () => canvasOf(key) } : undefined
       })
@@ -99,8 +104,12 @@ export async function openView(page: Page, root: string, routes: string[], files
       })
       void inTurn(async () => {
         if (!reports.has(id)) return
-        const [key, frameKey] = [selector, frame].map(wanted => wanted && tree.find(wanted, owner))
-        const element = { key: key || undefined, frame: frameKey || undefined, margins, thresholds }
+        const element = {
+          key: await findDrawn(selector, owner),
+          frame: await findDrawn(frame, owner),
+          margins,
+          thresholds,
+        }
         await page.evaluate(([id, element]) => window.view.observe(id, element), [id, element] as const)
       })
       return () => {
