@@ -1,9 +1,12 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { entriesOf } from '@/features/research/charts/chartOption'
 import type { CanvasTooltipFormatter } from '@/features/research/charts/theme/tooltip'
 import { compoundNavSeries } from '../metrics/navSeries'
 import { buildChartTooltip } from './chartTooltip'
 import { navDrawdownChartOption } from './navDrawdownOption'
+
+const FONT_EMS = vi.hoisted(() => 0.8)
+vi.mock('@/platform/pictures/textWidth', () => ({ textEms: (text: string) => FONT_EMS * text.length }))
 
 function chartOf(returns: number[]) {
   const series = compoundNavSeries(returns.map((ret, index) => ({ date: `2025030${index + 1}`, ret })))
@@ -11,6 +14,7 @@ function chartOf(returns: number[]) {
   const { canvasFormatter } = (option.tooltip as { formatter: CanvasTooltipFormatter }).formatter
   return {
     axes: entriesOf(option.yAxis) as { min: number; max: number; axisLabel: { formatter(value: number): string } }[],
+    left: (entriesOf(option.grid)[0] as { left: number }).left,
     hasMarkers: entriesOf(option.series)[0].showSymbol,
     tooltipAt: (dataIndex: number) => canvasFormatter([{ dataIndex }]).replace(/\{\w+\||\}/g, ''),
   }
@@ -26,6 +30,13 @@ describe('the NAV chart', () => {
     const { axes } = chartOf(returns)
     expect(axes.flatMap(({ min, max }) => [min, max])).toEqual(ranges)
     expect(axes.map(({ min, axisLabel }) => axisLabel.formatter(min))).toEqual(labels)
+  })
+
+  it('has room for the many decimals of a new account, in any font', () => {
+    const { axes, left } = chartOf([0.00001, 0.00008, -0.00012])
+    const labels = axes.map(({ min, axisLabel }) => axisLabel.formatter(min))
+    expect(labels).toEqual(['0.999956', '-0.0138%'])
+    expect(left).toBeGreaterThanOrEqual(8 + 12.25 * FONT_EMS * labels[0].length)
   })
 
   it('marks the points of a line that is too short to be seen', () => {

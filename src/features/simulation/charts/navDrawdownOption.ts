@@ -1,6 +1,7 @@
 /** The unit value above, and below it how far it lay under its peak. */
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import { decimalsFor } from '@/features/research/charts/axes/axisLabels'
+import { labelRoom } from '@/features/research/charts/axes/labelRoom'
 import type { ChartOption } from '@/features/research/charts/chartOption'
 import { verticalGradient } from '@/features/research/charts/theme/colors'
 import { formatPercent } from '../format/numbers'
@@ -12,6 +13,7 @@ export const NAV_CHART_HEIGHT = 300
 
 const NAV_PANE_HEIGHT = 0.58 * NAV_CHART_HEIGHT
 const MAX_AXIS_DECIMALS = 8
+const MIN_LEFT = 56
 
 /** One more than it takes to tell four steps apart, as the ends of an axis are not round. */
 const axisDecimals = (span: number, fewest: number) =>
@@ -44,6 +46,10 @@ export function navDrawdownChartOption(series: NavSeries, theme: ColorTheme): Ch
   const deepest = toSixDecimals(1.15 * Math.min(0, ...series.drawdown)) || -0.01
   const navDecimals = axisDecimals(range.max - range.min, 3)
   const drawdownDecimals = axisDecimals(100 * deepest, 0)
+  const navText = (value: number) => value.toFixed(navDecimals)
+  const drawdownText = (value: number) => formatPercent(value, drawdownDecimals)
+  // The small moves of a new account take many decimals.
+  const left = Math.max(MIN_LEFT, labelRoom([navText(range.max), drawdownText(deepest)]))
 
   const labels = { color: colors.axisLabel, fontSize: 10 }
   const pointerLabel = { backgroundColor: colors.tooltipSurface, color: colors.tooltipText }
@@ -68,8 +74,8 @@ export function navDrawdownChartOption(series: NavSeries, theme: ColorTheme): Ch
     animation: false,
     backgroundColor: 'transparent',
     grid: [
-      { left: 56, right: 16, top: 12, height: NAV_PANE_HEIGHT },
-      { left: 56, right: 16, top: NAV_PANE_HEIGHT + 46, bottom: 24 },
+      { left, right: 16, top: 12, height: NAV_PANE_HEIGHT },
+      { left, right: 16, top: NAV_PANE_HEIGHT + 46, bottom: 24 },
     ],
     axisPointer: { link: [{ xAxisIndex: 'all' }], label: pointerLabel },
     tooltip: {
@@ -88,14 +94,16 @@ export function navDrawdownChartOption(series: NavSeries, theme: ColorTheme): Ch
           hideOverlap: true,
           showMinLabel: true,
           showMaxLabel: true,
+          // Centred on the last day, it would reach out of the chart.
+          alignMaxLabel: 'right',
           formatter: (date: string) => date.replace(/^\d{4}-(?=\d{2}-\d{2}$)/, ''),
         },
       },
     ],
     yAxis: [
-      { ...valueAxis(value => value.toFixed(navDecimals)), ...range, gridIndex: 0, scale: true },
+      { ...valueAxis(navText), ...range, gridIndex: 0, scale: true },
       {
-        ...valueAxis(value => formatPercent(value, drawdownDecimals)),
+        ...valueAxis(drawdownText),
         min: deepest,
         max: 0,
         gridIndex: 1,

@@ -1,10 +1,10 @@
 import { chartPalette, type ChartPalette } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
-import { textEms } from '@/platform/pictures/textWidth'
 import { isFiniteNumber, objectOrEmpty } from '@/utils/values'
 import { ResearchChartColors } from '../../results/format/colors'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 import { dateLabelCount } from '../axes/axisLabels'
+import { labelRoom } from '../axes/labelRoom'
 import { sliderStyle } from '../axes/zoomStyle'
 import { linePointer } from '../theme/chartTheme'
 import { areaGradient, withAlpha } from '../theme/colors'
@@ -25,11 +25,6 @@ export const EQUITY_SLIDER_ID = 'strategy-equity-slider'
 
 const DAY_MS = 86_400_000
 const Margins = { left: 52, right: 48, top: 48, bottom: 42 }
-const LABEL_GAP_PX = 8
-/** At the largest font size. */
-const LABEL_FONT_PX = 12.25
-/** The charting library's own. */
-const LABEL_FONT = 'sans-serif'
 
 const models = new WeakMap<object, EquityChartModel>()
 
@@ -68,13 +63,12 @@ function yAxes(model: EquityChartModel, palette: ChartPalette) {
   ]
 }
 
-/** Large amounts and returns need more than the usual margin, or their labels lose digits and signs. */
-function labelRoom({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): number {
+/** Large amounts and returns need more than the usual margin. */
+function axisRoom({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): number {
   if (min === null || max === null) return 0
   // The ends may be round where the ticks next to them have decimals.
   const step = (max - min) / EQUITY_INTERVALS
-  const widths = [min, min + step, max - step, max].map(value => textEms(axisLabel.formatter(value), LABEL_FONT))
-  return LABEL_GAP_PX + Math.ceil(Math.max(...widths) * LABEL_FONT_PX)
+  return labelRoom([min, min + step, max - step, max].map(axisLabel.formatter))
 }
 
 /** The account's equity with its benchmark and the days it traded. `merged` comes from `mergeStrategyChart`. */
@@ -133,8 +127,8 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
     },
     grid: {
       ...Margins,
-      left: Math.max(Margins.left, labelRoom(yAxis[0])),
-      right: Math.max(Margins.right, labelRoom(yAxis[1])),
+      left: Math.max(Margins.left, axisRoom(yAxis[0])),
+      right: Math.max(Margins.right, axisRoom(yAxis[1])),
     },
     tooltip: {
       trigger: 'axis',
