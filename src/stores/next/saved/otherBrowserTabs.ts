@@ -29,9 +29,10 @@ function submissionOf({ pendingSubmissions }: Work, key: string) {
   return ownValue(pendingSubmissions, key)
 }
 
-/** The tabs whose text stands nowhere but here. */
+/** The tabs whose text or settings stand nowhere but here. */
 function unsavedTabsOf({ tabs }: Work): Table<WorkspaceTab> {
-  return Object.fromEntries(tabs.filter(tab => tab.dirty && tab.draft !== undefined).map(tab => [tab.id, tab]))
+  const unsaved = tabs.filter(tab => tab.dirty && (tab.draft !== undefined || tab.settingsDraft))
+  return Object.fromEntries(unsaved.map(tab => [tab.id, tab]))
 }
 
 function receiptsOf({ operationReceipts }: Work) {
@@ -50,22 +51,24 @@ function mergeTable<T>(stored: Table<T>, own: Table<T>, isChanged: (key: string)
   ])
 }
 
-/** An unsaved text and what it is based on. */
-function unsavedTextOf(work: Work, id: string) {
+/** What is unsaved, and what it is based on. */
+function unsavedWorkOf(work: Work, id: string) {
   const tab = ownValue(unsavedTabsOf(work), id)
-  return tab && [tab.draft, tab.etag, tab.sourceRevision, tab.configRevision]
+  return tab && [tab.draft, tab.settingsDraft, tab.etag, tab.sourceRevision, tab.configRevision]
 }
 
 /** Which tabs are open is each browser tab's own affair. But no unsaved text goes with them, nor its place. */
 function mergeTabs(own: Work, before: Work, stored: Work): Pick<Work, 'tabs' | 'workbenches'> {
   const [ownTexts, storedTexts] = [unsavedTabsOf(own), unsavedTabsOf(stored)]
-  const isChanged = differ(own, before, unsavedTextOf)
+  const isChanged = differ(own, before, unsavedWorkOf)
   const unsaved = mergeTable(storedTexts, ownTexts, isChanged)
 
   const tabs = own.tabs.map(tab => {
     // Another browser tab has saved this text or given it up: the next start reads the document anew.
     const isSettled = hasOwn(ownTexts, tab.id) && !hasOwn(unsaved, tab.id)
-    return isSettled ? { ...tab, draft: undefined, dirty: undefined } : (ownValue(unsaved, tab.id) ?? tab)
+    return isSettled
+      ? { ...tab, draft: undefined, settingsDraft: undefined, dirty: undefined }
+      : (ownValue(unsaved, tab.id) ?? tab)
   })
   const added = Object.values(unsaved).filter(({ id }) => !own.tabs.some(tab => tab.id === id))
 

@@ -138,6 +138,8 @@ describe('the record', () => {
       other.openTab({ id: `file:${path}`, kind: 'file', title: path, path, draft: 'x' })
       other.setTabDraft(`file:${path}`, '未保存')
     }
+    const strategy = { id: 'strategy:s1', kind: 'strategy', resourceId: 's1', title: '双均线' } as const
+    other.openTab({ ...strategy, dirty: true, settingsDraft: { title: '三均线' } })
     other.rememberFileOperation({ requestId: 'mobile-1', path: 'a.py', action: 'copy', status: 'unknown' })
 
     await next.openSession(mine)
@@ -146,7 +148,8 @@ describe('the record', () => {
     next.persistWorkspace()
     const unsaved = () => stored()!.tabs.flatMap(tab => (tab.dirty && tab.draft ? [tab.id] : []))
     expect(unsaved()).toEqual(['file:b.py', 'file:a.py'])
-    expect(stored()?.workbenches[theirs].tabIds).toEqual(['file:a.py', 'file:b.py'])
+    expect(stored()?.tabs).toContainEqual(expect.objectContaining({ settingsDraft: { title: '三均线' } }))
+    expect(stored()?.workbenches[theirs].tabIds).toEqual(['file:a.py', 'file:b.py', strategy.id])
     expect(stored()?.operationReceipts).toHaveLength(1)
 
     other.updateTab('file:a.py', { dirty: false })
