@@ -37,6 +37,12 @@ it('reads out a bar in two lines, or in three when narrow', () => {
   )
 })
 
+it('has room for the volumes of the largest ETFs at any font size', () => {
+  const [{ right }] = symbolKlineOption(payloadOf([1_600_000_000]), []).grid
+  // "200000万" in a narrow font.
+  expect(right).toBeGreaterThan(8 + 12.25 * (6 * 0.55 + 1))
+})
+
 it('stacks the trades of a day away from its candle and drops those without one', () => {
   const day = '2024-01-02'
   const markers = [

@@ -3,6 +3,7 @@ import type { ColorTheme } from '@/components/colors/themeTokens'
 import { ResearchChartColors } from '../../results/format/colors'
 import { formatGroupedNumber, withoutTrailingZeros } from '../../results/format/numberText'
 import { categoryAxisLabels } from '../axes/axisLabels'
+import { labelRoom } from '../axes/labelRoom'
 import { sliderStyle } from '../axes/zoomStyle'
 import { klineBars, tradePoints } from './klineBars'
 import { MovingAverageColors } from './klineStyle'
@@ -32,6 +33,12 @@ export const volumeReadoutModels = new WeakMap<object, VolumeReadoutModel>()
 
 function volumeAxisLabel(volume: number): string {
   return Math.abs(volume) >= 10_000 ? `${withoutTrailingZeros((volume / 10_000).toFixed(1))}万` : String(volume)
+}
+
+/** The highest tick is a round number of up to twice the highest volume. */
+function volumeAxisRoom(volumes: readonly (number | null)[]): number {
+  const highest = Math.max(0, ...volumes.map(Number))
+  return labelRoom([volumeAxisLabel(10_000 * Math.ceil((2 * highest) / 10_000))])
 }
 
 function readoutModel(
@@ -114,6 +121,7 @@ export function symbolKlineOption(payload: unknown, markers: unknown, settings: 
   const readoutHeight = 18 * (narrow ? 3 : 2) + 6
   const volumeTop = priceBottom + readoutHeight + 6
   const model = readoutModel(bars, narrow, priceBottom + DATE_ROW_PX, textColor)
+  const sides = { ...Sides, right: Math.max(Sides.right, volumeAxisRoom(model.volumes)) }
   const onVolumeAxes = { xAxisIndex: 1, yAxisIndex: 1 }
 
   const option = {
@@ -121,8 +129,8 @@ export function symbolKlineOption(payload: unknown, markers: unknown, settings: 
     tooltip: { trigger: 'axis', showContent: false, axisPointer: { type: 'cross' } },
     axisPointer: { link: [{ xAxisIndex: 'all' }] },
     grid: [
-      { ...Sides, top: 12, height: Math.max(42, priceBottom - 20) },
-      { ...Sides, top: volumeTop, height: Math.max(24, height - volumeTop - 16) },
+      { ...sides, top: 12, height: Math.max(42, priceBottom - 20) },
+      { ...sides, top: volumeTop, height: Math.max(24, height - volumeTop - 16) },
     ],
     ...axes(
       bars.map(bar => bar.day),
