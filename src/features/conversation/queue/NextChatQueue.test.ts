@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { QueuedMessage } from '@/services/api/records/sessions'
 import NextChatQueue from './NextChatQueue.vue'
 
 enableAutoUnmount(afterEach)
+afterEach(() => void vi.useRealTimers())
 
 const aMessage = (fields: object = {}) =>
   ({ id: 'a', text: '再看看银行', status: 'pending', delivery_mode: 'queue', ...fields }) as QueuedMessage
@@ -42,6 +43,19 @@ it.each([
 
 it('offers no steering while no run is live', () => {
   expect(show({ activeRunId: null }).queue.find(`[aria-label="${STEER}"]`).exists()).toBe(false)
+})
+
+it('removes one message for a double click, though the next one has moved up', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const [first, second] = [aMessage(), aMessage({ id: 'b' })]
+  const { queue, press } = show({ messages: [first, second] })
+  await press(REMOVE)
+  await queue.setProps({ messages: [second] })
+  await press(REMOVE)
+  expect(queue.emitted('cancel')).toEqual([[first]])
+  vi.setSystemTime(Date.now() + 500)
+  await press(REMOVE)
+  expect(queue.emitted('cancel')).toEqual([[first], [second]])
 })
 
 it('edits through the menu, and says why it cannot', async () => {
