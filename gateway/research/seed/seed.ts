@@ -141,7 +141,7 @@ export function seedLibrary(state: ResearchState): void {
   const bound = add(state, 1, {
     ...SampleStrategies.bound,
     kind: 'strategy',
-    description: '均线择时，按五日动量选股',
+    description: '均线择时，按五日动量选股\n每周调仓，持有五只\n跌破长期均线时空仓\n手续费按万分之三计',
     code: crossoverSource(5, 20, 5),
     binding,
   })
