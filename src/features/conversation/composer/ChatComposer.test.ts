@@ -167,6 +167,9 @@ it('still has a queued message that was cancelled for editing after a restart, a
     await press('恢复到输入框')
     expect(next.draft).toBe(text)
   }
+
+  const { next: afterwards } = await openComposer(before.sessionId)
+  expect(afterwards.draft).toBe('第二条')
 })
 
 it.each([

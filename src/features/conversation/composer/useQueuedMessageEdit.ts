@@ -42,6 +42,8 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
     next.setDraft(message.text)
     // Without a run the switch is not shown, and "steer" could neither be sent nor changed.
     deliveryMode.value = next.running ? message.delivery_mode : 'queue'
+    // A draft is otherwise saved a moment later, and an app closed in between would have the message nowhere.
+    next.persistWorkspace()
     forget(message)
   }
 
