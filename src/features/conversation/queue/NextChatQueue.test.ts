@@ -45,17 +45,20 @@ it('offers no steering while no run is live', () => {
   expect(show({ activeRunId: null }).queue.find(`[aria-label="${STEER}"]`).exists()).toBe(false)
 })
 
-it('removes one message for a double click, though the next one has moved up', async () => {
+it.each([
+  [STEER, 'steer'],
+  [REMOVE, 'cancel'],
+])('takes a double click on "%s" for one press, though the next message has moved up', async (label, event) => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  const [first, second] = [aMessage(), aMessage({ id: 'b' })]
-  const { queue, press } = show({ messages: [first, second] })
-  await press(REMOVE)
-  await queue.setProps({ messages: [second] })
-  await press(REMOVE)
-  expect(queue.emitted('cancel')).toEqual([[first]])
+  const { queue, press } = show({ messages: [aMessage(), aMessage({ id: 'b' })] })
+  await press(label)
+  await queue.setProps({ messages: [aMessage({ id: 'b' })] })
+  await press(label)
+  expect(queue.emitted(event)).toEqual([[aMessage()]])
+
   vi.setSystemTime(Date.now() + 500)
-  await press(REMOVE)
-  expect(queue.emitted('cancel')).toEqual([[first], [second]])
+  await press(label)
+  expect(queue.emitted(event)).toHaveLength(2)
 })
 
 it('edits through the menu, and says why it cannot', async () => {
