@@ -10,6 +10,10 @@ export function keptMessagesStorageKey(userId: string): string {
   return `mirt.kept-messages:${userId}`
 }
 
+export function parkedUploadsStorageKey(userId: string): string {
+  return `mirt.parked-uploads:${userId}`
+}
+
 /** Null for a user whose choices are not stored. */
 export function splitWidthStorageKey(userId: string): string | null {
   const key = workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -19,7 +23,7 @@ export function splitWidthStorageKey(userId: string): string | null {
 export function removeUserStorage(userId: string): void {
   const layoutKeys = storageKeys().filter(key => key.startsWith(`${WORKBENCH_LAYOUT_PREFIX}${userId}:`))
   const keys = [workspaceStorageKey(userId, AppConfig.apiBaseUrl), splitWidthStorageKey(userId)]
-  for (const key of [...keys, keptMessagesStorageKey(userId), ...layoutKeys]) {
+  for (const key of [...keys, keptMessagesStorageKey(userId), parkedUploadsStorageKey(userId), ...layoutKeys]) {
     if (key) removeStorage(key)
   }
 }

@@ -73,14 +73,19 @@ it('does not tell the failure of an action in the conversation that was opened m
   expect(frame.errorLine.value).toBe('')
 })
 
-it('keeps an upload for the conversation in which it was picked', async () => {
-  const { next, sessionId, composer, press } = await openComposer()
+it.each([
+  ['while the app runs', false],
+  ['over a restart', true],
+])('keeps an upload for the conversation in which it was picked, %s', async (_, restarts) => {
+  const before = await openComposer()
+  const { sessionId } = before
   const receipt = { name: 'a.csv', reference: { kind: 'file', path: 'uploads/a.csv' } } as FinishedUpload
-  next.newSession()
-  const upload = { receipt, conversationKey: sessionId, generation: next.generation }
-  composer.getComponent(NextComposerUploads).vm.$emit('ready', upload)
-  expect(next.workspaceReferences).toEqual([])
+  before.next.newSession()
+  const upload = { receipt, conversationKey: sessionId, generation: before.next.generation }
+  before.composer.getComponent(NextComposerUploads).vm.$emit('ready', upload)
+  expect(before.next.workspaceReferences).toEqual([])
 
+  const { next, composer, press } = restarts ? await openComposer(sessionId) : before
   await next.openSession(sessionId)
   await until(() => composer.text().includes('1 个文件已保存到工作区。'))
   await press('添加这些文件的引用')
