@@ -1,3 +1,4 @@
+import { init } from 'echarts'
 import { expect, it } from 'vitest'
 import { factorChartOption } from './factorOption'
 import { deferredFactorChart, factorChartSource } from './factorSource'
@@ -51,4 +52,27 @@ it.each([
 it('locks the zoom of a chart with a single date', () => {
   const isLocked = (dates: unknown[]) => optionOf('return_chart', ['a'], dates).dataZoom[0].zoomLock
   expect([Dates, [Dates[0]], ['2024-01-02 09:30', '2024-01-02 15:00']].map(isLocked)).toEqual([false, true, true])
+})
+
+it('keeps the dates of its axis apart at every width', () => {
+  const dates = Array.from({ length: 780 }, (_, day) => new Date(Date.UTC(2021, 0, day)).toISOString().slice(0, 10))
+  const option = optionOf('return_chart', ['a'], dates)
+
+  function closestLabels(width: number) {
+    const chart = init(null, null, { renderer: 'svg', ssr: true, width, height: 300 })
+    chart.setOption(option)
+    const labels = chart
+      .getZr()
+      .storage.getDisplayList(true)
+      .flatMap(shape => {
+        const box = shape.getBoundingRect().clone()
+        box.applyTransform(shape.getComputedTransform())
+        return /^\d{4}\//.test((shape as { style: { text?: string } }).style.text ?? '') ? [box] : []
+      })
+    chart.dispose()
+    labels.sort((one, other) => one.x - other.x)
+    return Math.min(...labels.slice(1).map(({ x }, index) => x - labels[index].x - labels[index].width))
+  }
+  const widths = Array.from({ length: 20 }, (_, step) => 320 + 4 * step)
+  expect(Math.min(...widths.map(closestLabels))).toBeGreaterThan(5)
 })

@@ -10,6 +10,8 @@ export function researchChartTheme(theme: ColorTheme = 'light') {
   const palette = chartPalette(theme)
   const textStyle = { fontFamily: FONT_FAMILY, fontSize: 12, color: palette.tooltipText }
   const axisLabel = { fontFamily: FONT_FAMILY, fontSize: 10, color: palette.axisLabel }
+  // Only what has a ground counts with its padding when labels make room for each other: dates would touch.
+  const spacedLabel = { ...axisLabel, backgroundColor: 'transparent', padding: [0, 4] }
   const line = { lineStyle: { color: palette.axisLine } }
   // A fitted axis ends at odd values, whose labels would crowd the round ones.
   const yAxis = {
@@ -20,7 +22,7 @@ export function researchChartTheme(theme: ColorTheme = 'light') {
   return {
     textStyle,
     tooltip: { textStyle, backgroundColor: palette.tooltipSurface, borderColor: palette.tooltipBorder, borderWidth: 1 },
-    xAxis: { axisLabel, axisLine: line, splitLine: line },
+    xAxis: { axisLabel: spacedLabel, axisLine: line, splitLine: line },
     yAxis: [yAxis, { ...yAxis, splitLine: { ...yAxis.splitLine, show: false } }],
   }
 }
