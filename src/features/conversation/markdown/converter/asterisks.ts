@@ -28,8 +28,8 @@ const ClosingPunctuation = /[,.;:!?)\]，。、；：！？）】》」』”’
 const Equation = /[=＝≈]/
 const ClauseEnd = /[，。；！？\n]/
 const SentenceMark = /[，。；：！？、]/
-/** One word or figure: "12.5%", "超额收益". */
-const Phrase = /^[-+]?[^\s，。；：、！？,;:=＝+×÷/*]+$/
+/** One word or figure: "12.5%", "超额收益", but not the middle of "(动量*权重)与(价值*权重)". */
+const Phrase = /^(?![^(（]*[)）])[-+]?[^\s，。；：、！？,;:=＝+×÷/*]+$/
 
 const isBold: PairRule = (text, open, close) => {
   if (!isBetweenWords(open) && !isBetweenWords(close)) return true
