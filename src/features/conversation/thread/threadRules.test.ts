@@ -22,6 +22,7 @@ it.each([
   ['## Title\n- item\n1. **bold** `code`', 'Title item bold code'],
   ['[a\\]b](https://x) ![alt](y.png)', 'a]b alt'],
   ['预期收益 3~5%，PE<20 且 ROE>15%，a_b * 2 * 3', '预期收益 3~5%，PE<20 且 ROE>15%，a_b * 2 * 3'],
+  ['[年报](https://x.cn/a_(2024).pdf)和![图](b(1).png)', '年报和图'],
   ['***ST康美** ~~旧~~\n\n|a|b|\n|---|---|\n|1|2|\n\n```py\nx_y_z\n```', '*ST康美 旧 a b 1 2 x_y_z'],
   ['<SCRIPT a>\nevil</script><b>text</b>', 'text'],
 ])('previews %j as plain text', (text, preview) => expect(plainPreviewText(text)).toBe(preview))

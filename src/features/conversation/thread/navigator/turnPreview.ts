@@ -24,8 +24,8 @@ export function plainPreviewText(text: string): string {
   const markdown = text
     .slice(0, MAX_SOURCE_LENGTH)
     .replace(/<script\b[^>]*>[\s\S]*?<\/script\s*>/gi, '')
-    .replace(/!\[([^\]]*)\]\([^)]*\)/g, '$1')
-    .replace(/\[((?:\\.|[^\\[\]])*)\]\([^)]*\)/g, '$1')
+    .replace(/!\[([^\]]*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g, '$1')
+    .replace(/\[((?:\\.|[^\\[\]])*)\]\([^()]*(?:\([^()]*\)[^()]*)*\)/g, '$1')
     .replace(HtmlTag, '')
     .replace(/\\([\\[\]])/g, '$1')
   return markdownToPlainText(markdown).replace(/\s+/g, ' ').trim().slice(0, MAX_PREVIEW_LENGTH)
