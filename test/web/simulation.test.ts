@@ -124,9 +124,13 @@ it('keeps the zoom of the curve through a refresh, and shows no late figure unde
     await app.setVisibility('visible')
   }
   async function tooltipAtLeftEdge() {
-    await chart.hover({ position: { x: 74, y: 110 } })
-    await chart.hover({ position: { x: 72, y: 100 } })
-    return chart.innerText()
+    // The plot begins where the labels end.
+    for (let x = 60; x < 120; x += 2) {
+      await chart.hover({ position: { x, y: 100 } })
+      const text = await chart.innerText()
+      if (text) return text
+    }
+    return ''
   }
 
   await expect.poll(() => countPixels(chart, CURVE_BLACK)).toBeGreaterThan(100)
