@@ -63,7 +63,10 @@ export function useLocalEdits({ kind, next, doc, actions, editing, conflicts }: 
       return installWithTabDraft(record)
     }
     editing.install(left.base, left.contents)
+    const sent = { ...conflicts.unconfirmedSaves() }
     conflicts.reconcile(record)
+    // A save that went out on leaving may be stored only after this record was read.
+    Object.assign(conflicts.unconfirmedSaves(), sent)
   }
 
   return { stash, discard, install }

@@ -232,6 +232,23 @@ describe('leaving a document', () => {
     expect([stored().code, conflicts.hasConflict]).toEqual([MINE, false])
   })
 
+  it("takes its own save, stored only after the user's return, for nobody else's", async () => {
+    const { editing, conflicts, doc, props, idle } = await openFactor()
+    const save = gateway.faults.holdBeforeActing(SAVE)
+    editing.edit({ source: MINE })
+    props.activeId = SampleFactors.formula.id
+    await until(() => doc.assetId === SampleFactors.formula.id)
+    props.activeId = id
+    await until(() => doc.assetId === id)
+    await idle()
+
+    save.release()
+    await until(() => stored().code === MINE)
+    editing.edit({ source: `${MINE}\n` })
+    await until(() => stored().code === `${MINE}\n` || conflicts.hasConflict)
+    expect(conflicts.hasConflict).toBe(false)
+  })
+
   it('waits for the save before it goes back, and stays when that fails', async () => {
     const { editing, saving, navigation, opening } = await openFactor()
     gateway.faults.refuseConnection(SAVE)
