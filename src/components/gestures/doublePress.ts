@@ -1,3 +1,5 @@
+import { pressTime } from '@/platform/input/pressTime'
+
 /** The longest double click of the usual systems. Nobody reads what has come up and answers it in less. */
 const DOUBLE_PRESS_MS = 500
 
@@ -5,7 +7,7 @@ const DOUBLE_PRESS_MS = 500
  * Keeps a double click on one control from also pressing what comes up in its place. Ask it at every press of either:
  * it tells whether the press only repeats the one before.
  */
-export function createDoublePressFilter(now: () => number = Date.now) {
+export function createDoublePressFilter(now = pressTime) {
   let lastPressAt = -Infinity
 
   return function isRepeatedPress(): boolean {
