@@ -19,6 +19,9 @@ export interface Run {
 /** Far enough for a bracket or a clause. Without an end, a text full of asterisks would take quadratic time. */
 export const LOOK_AROUND = 80
 
+/** No paragraph has so many. Their records would cost more than linear time, as the engine moves them about. */
+const MAX_RUNS = 10_000
+
 const Blank = /[ \t\u3000]/
 const WarnedShare = /ST(?![A-Za-z])/y
 /** With Greek letters, and the placeholders of code and links. */
@@ -54,6 +57,7 @@ function neighbourAfter(text: string, at: number): Neighbour {
   return SignedFigure.test(text) ? 'figure' : neighbour(character)
 }
 
+/** None in a text of too many, whose asterisks all stay. */
 export function findRuns(text: string): Run[] {
   const runs: Run[] = []
   let line = 0
@@ -69,6 +73,7 @@ export function findRuns(text: string): Run[] {
     const [previousCharacter, nextCharacter] = [text.charAt(from - 1), text.charAt(to)]
     if (from === to || (Blank.test(previousCharacter) && Blank.test(nextCharacter))) continue
     const [before, after] = [neighbourBefore(text, from), neighbourAfter(text, to)]
+    if (runs.length === MAX_RUNS) return []
     runs.push({ from, to, before, after, previousCharacter, nextCharacter, line, stretch: 0 })
   }
   return runs
