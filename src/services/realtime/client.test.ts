@@ -123,6 +123,14 @@ describe('failures', () => {
     expect(signOut).toHaveBeenCalledTimes(outcome === 'sign-out' ? 1 : 0)
   })
 
+  it('signs nobody out when the refused credential has been replaced', async () => {
+    const { account, socket, signOut, dial } = realtimeRig()
+    await dial()
+    account.token = 'token-b'
+    socket().server.onClose(4401)
+    expect(signOut).not.toHaveBeenCalled()
+  })
+
   it('gives up on a hello after 15 s', async () => {
     const { wait, dial, listen } = realtimeRig()
     const session = listen('session:s')

@@ -167,6 +167,7 @@ export class RealtimeClient {
   }
 
   private failed({ error, outcome }: Failure): void {
+    const isSameAccount = this.credential === this.surroundings.token()
     const generation = this.hangUp()
     this.takeAttempt()?.reject(error)
     this.channels.reportToAll(error)
@@ -176,7 +177,8 @@ export class RealtimeClient {
       if (outcome === 'reconnect') this.scheduleRetry()
       this.setState(outcome === 'reconnect' ? 'reconnecting' : 'error')
     }
-    if (outcome === 'sign-out') handleAuthFailure().catch(ignore)
+    // The user may have signed in anew in another browser tab: a refusal of the old credential must not end that.
+    if (outcome === 'sign-out' && isSameAccount) handleAuthFailure().catch(ignore)
   }
 
   private scheduleRetry(): void {
