@@ -1,7 +1,7 @@
 import type { ModelEntry } from '@/services/api/records/settings'
 import { ownValue } from '@/utils/values'
 import { ThinkingLevelLabels } from '../model/thinkingLevels'
-import { resolveModelVendor } from '../models/modelVendors'
+import { resolveModelVendor } from '../aiModels/modelVendors'
 
 const ModelVendorOrder = ['Claude', 'GPT', 'DeepSeek', '通义千问', 'Kimi', 'GLM', '豆包']
 

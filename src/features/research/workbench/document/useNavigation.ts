@@ -1,7 +1,7 @@
 import type { Context } from '../core/context'
 import type { Editing } from '../editing/useEditing'
 import type { Saving } from '../editing/useSaving'
-import type { Runs } from '../execution/useRuns'
+import type { Runs } from '../resultsPane/useRuns'
 import type { Panes } from '../layout/usePanes'
 import type { OpenDocument } from './useOpenDocument'
 import type { DocumentOpening } from './useOpening'

@@ -10,7 +10,7 @@ import type { Histories } from '../document/useHistories'
 import type { Navigation } from '../document/useNavigation'
 import type { OpenDocument } from '../document/useOpenDocument'
 import type { Saving } from '../editing/useSaving'
-import type { Runs } from '../execution/useRuns'
+import type { Runs } from '../resultsPane/useRuns'
 
 export const VersionLimits = { name: 120, description: 2000 }
 

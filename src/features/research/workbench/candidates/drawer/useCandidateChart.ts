@@ -4,7 +4,7 @@ import { GatewayApi } from '@/services/api/gatewayApi'
 import type { EquityChart, ResearchRun } from '@/services/api/records/research'
 import { useRequestGuard } from '@/stores/requestGuard'
 import { runKey } from '../../../results/runIdentity'
-import { resultSignature } from '../../run/runState'
+import { resultSignature } from '../../runContent/runState'
 
 /** The equity curve of a backtest, read once for each state of its results. Without a run nothing is read. */
 export function useCandidateChart(backtest: () => ResearchRun | null) {

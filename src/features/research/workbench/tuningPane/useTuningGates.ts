@@ -5,7 +5,7 @@ import type { OpenDocument } from '../document/useOpenDocument'
 import type { Conflicts } from '../editing/useConflicts'
 import type { Editing } from '../editing/useEditing'
 import type { Saving } from '../editing/useSaving'
-import type { Runs } from '../execution/useRuns'
+import type { Runs } from '../resultsPane/useRuns'
 import type { Panes } from '../layout/usePanes'
 import { invalidReason, unsavedReason } from './tuningObstacles'
 

@@ -3,7 +3,7 @@ import { isSameData } from '@/stores/next/sameData'
 import { isRecord, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { runAttempt } from '../../results/runIdentity'
 import { isTerminalResearchStatus } from '../../results/runStatus'
-import { ProgressFields } from '../run/runState'
+import { ProgressFields } from '../runContent/runState'
 
 const STATE_FIELDS = `status progress execution_phase cancel_requested billing_status charged_credits refunded_credits
   usage_complete result_storage result_versions result_terminal attempt attempts attempt_id`.split(/\s+/)

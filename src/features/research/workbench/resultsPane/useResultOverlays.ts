@@ -2,11 +2,11 @@ import { reactive, ref, shallowRef, watch } from 'vue'
 import type { HostedSymbolRequest, HostedSymbolSource } from '../../contracts'
 import { trimmedText } from '../../results/format/looseValues'
 import { isNonTuningRun } from '../../results/runIdentity'
-import type { Tuning } from '../batches/useTuning'
+import type { Tuning } from '../tuningPane/useTuning'
 import type { Context } from '../core/context'
 import type { OpenDocument } from '../document/useOpenDocument'
 import type { Panes } from '../layout/usePanes'
-import type { MetricHelp } from '../run/metricHelp'
+import type { MetricHelp } from '../runContent/metricHelp'
 import type { Runs } from './useRuns'
 
 const SOURCE_FIELDS = ['ownerId', 'workspaceUserId', 'page', 'runId', 'sourceKey'] as const

@@ -4,7 +4,7 @@ import { isSameData } from '@/stores/next/sameData'
 import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
 import { isFilled, valueText } from '../../../results/format/looseValues'
 import { isTerminalResearchStatus } from '../../../results/runStatus'
-import { SettledBillingStatuses } from '../../run/progress/runCredits'
+import { SettledBillingStatuses } from '../../runContent/progress/runCredits'
 
 export interface CandidateAddress {
   kind: ResearchAssetKind
