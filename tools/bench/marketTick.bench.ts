@@ -26,7 +26,7 @@ const { outputFiles } = await build({
   minify: true,
   write: false,
   alias: { '@': inProject('src') },
-  define: { 'process.env.NODE_ENV': '"production"', 'import.meta.env': '{}' },
+  define: { 'process.env.NODE_ENV': '"production"', 'process.env.UNI_PLATFORM': '"h5"', 'import.meta.env': '{}' },
   logLevel: 'error',
 })
 
