@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { createRecordingCanvas } from '@test/harness/weixinHost/canvas'
 import { echarts } from '@/features/research/charts/host/echarts'
 import { minuteEquityChartOption } from './minuteChartOption'
@@ -17,13 +17,13 @@ interface Internals {
   }
 }
 
-it('shows whole amounts, and returns that differ, when ten million move by a few yuan', () => {
+function drawnAxes(equities: number[], principal: number) {
   const canvas = Object.assign(document.createElement('canvas'), createRecordingCanvas([]))
   echarts.setPlatformAPI({ createCanvas: () => canvas })
   const chart = echarts.init(canvas, null, { width: 350, height: 240 })
-  const equities = [10_000_000, 10_000_090, 10_000_040]
+  onTestFinished(() => chart.dispose())
   const series: MinuteSeries = equities.map((equity, minute) => [`2025-03-06T09:3${minute}:00`, equity])
-  chart.setOption(minuteEquityChartOption(series, 10_000_000, 'light'))
+  chart.setOption(minuteEquityChartOption(series, principal, 'light'))
 
   const model = (chart as unknown as Internals).getModel()
   const labelsOf = (axis: number) =>
@@ -31,8 +31,22 @@ it('shows whole amounts, and returns that differ, when ten million move by a few
       .getComponent('yAxis', axis)
       .axis.getViewLabels()
       .map(label => label.formattedLabel)
-  const longest = Math.max(...labelsOf(0).map(label => label.length))
-  expect(model.getComponent('grid').coordinateSystem.getRect().x).toBeGreaterThan(longest * CHARACTER_WIDTH)
-  expect(new Set(labelsOf(1)).size).toBe(labelsOf(1).length)
-  chart.dispose()
+  return { equities: labelsOf(0), rates: labelsOf(1), left: model.getComponent('grid').coordinateSystem.getRect().x }
+}
+
+it('shows whole amounts, and returns that differ, when ten million move by a few yuan', () => {
+  const { equities, rates, left } = drawnAxes([10_000_000, 10_000_090, 10_000_040], 10_000_000)
+  const longest = Math.max(...equities.map(label => label.length))
+  expect(left).toBeGreaterThan(longest * CHARACTER_WIDTH)
+  expect(new Set(rates).size).toBe(rates.length)
+})
+
+it.each([
+  ['has not moved', [1_000_000, 1_000_000]],
+  ['has lost a fifth', [1_000_000, 800_000]],
+])('puts each return beside its equity when the account %s', (_, equities) => {
+  const axes = drawnAxes(equities, 1_000_000)
+  const returnOf = (equity: string) => (Number(equity.replace(/,/g, '')) / 1_000_000 - 1) * 100
+  expect(axes.equities).toContain('1,000,000')
+  expect(axes.rates.map(parseFloat)).toEqual(axes.equities.map(equity => expect.closeTo(returnOf(equity), 2)))
 })

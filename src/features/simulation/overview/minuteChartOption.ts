@@ -83,7 +83,6 @@ export function minuteEquityChartOption(
       {
         type: 'value',
         scale: true,
-        alignTicks: true,
         axisLabel: { ...axisLabel, formatter: (equity: number) => rateText(equity, base, rateDecimals) },
         splitLine: { show: false },
       },
@@ -99,7 +98,8 @@ export function minuteEquityChartOption(
         lineStyle: { width: 2, color: colors.accent },
         areaStyle: { color: verticalGradient(areaTop, areaBottom) },
       },
-      // Never seen: it gives the right axis the range of the left.
+      // Never seen: it gives the right axis the range and the ticks of the left. The library's own way to align them gives
+      // a curve without a move another range.
       {
         id: 'rate-axis',
         type: 'line',
