@@ -40,3 +40,10 @@ export function formatPercentOrDash(value: unknown): string {
 export function formatYuan(value: unknown): string {
   return isFiniteNumber(value) ? `¥ ${formatFixedNumber(value)}` : NO_VALUE
 }
+
+/** Bond futures trade in steps of 0.005 yuan, and an average of two such prices has one decimal more. */
+const PRICE_DECIMALS = 4
+
+export function formatPrice(value: unknown): string {
+  return isFiniteNumber(value) ? `¥ ${formatGroupedNumber(value, 2, PRICE_DECIMALS)}` : NO_VALUE
+}

@@ -50,6 +50,18 @@ it.each([
     { direction: 1, closePnlOpenBasisPrice: 790, gmtCreateTime: '09:31:05', tradeDate: '2024-05-06' },
     '-|买|平仓|¥ 790.00|—|-|-|—|-|2024-05-06 09:31:05',
   ],
+  [
+    'trades',
+    'future',
+    { contractCode: 'T2506', direction: 1, closePnlOpenBasisPrice: 108.355, price: 108.345, closePnl: -100 },
+    'T2506|买|平仓|¥ 108.355|¥ 108.345|-|-|¥ -100.00|-|-',
+  ],
+  [
+    'positions',
+    'future',
+    { contractCode: 'T2506', position: 3, price: 108.35166666666667, lastPrice: 108.345 },
+    'T2506|多|3|-|-|¥ 108.3517|¥ 108.345|-|—|—|-|-|-',
+  ],
   ['trades', 'stock', { price: 10.5, volume: '200', gmtCreate: 't' }, '-|-|-|买入|¥ 10.50|200|¥ 2,100.00|-|t'],
 ] as const)('shows the %s of a %s account: %j', (kind, market, record, expected) => {
   const [{ cells }] = tableRows([record], tradingColumns(kind, market, 1000))

@@ -2,7 +2,7 @@ import { isFilled, isPresent, trimmedText, valueText } from '@/features/research
 import type { UnknownRecord } from '@/utils/values'
 import { toNumberOrNull } from '@/utils/values'
 import type { SimulationMarket } from '../api/records'
-import { formatPercent, formatPercentOrDash, formatYuan } from '../format/numbers'
+import { formatPercent, formatPercentOrDash, formatPrice, formatYuan } from '../format/numbers'
 import { NO_TEXT, type SimulationColumn } from '../table/columns'
 import {
   isBuy,
@@ -21,6 +21,8 @@ const textOrHyphen = (value: unknown) => valueText(value) || NO_TEXT
 /** For codes and names, where 0 means "none". */
 const codeText = (value: unknown) => textOrHyphen(value || null)
 const formatYuanValue = (value: unknown) => formatYuan(toNumberOrNull(value))
+const formatPriceValue = (value: unknown) => formatPrice(toNumberOrNull(value))
+const formatOptionalPrice = (value: unknown) => (isPresent(value) ? formatPriceValue(value) : NO_TEXT)
 const formatOptionalYuan = (value: unknown) => (isPresent(value) ? formatYuanValue(value) : NO_TEXT)
 const effectText = (effect: unknown) => (isOpenEffect(effect) ? '开仓' : '平仓')
 
@@ -68,7 +70,7 @@ function statusColumn(market: SimulationMarket): SimulationColumn {
 const orderPriceColumn: SimulationColumn = {
   key: 'price',
   label: '价格',
-  format: price => ((toNumberOrNull(price) ?? 0) > 0 ? formatYuanValue(price) : '市价'),
+  format: price => ((toNumberOrNull(price) ?? 0) > 0 ? formatPriceValue(price) : '市价'),
 }
 
 const futuresPositions = (equity: number | null): SimulationColumn[] => [
@@ -82,8 +84,8 @@ const futuresPositions = (equity: number | null): SimulationColumn[] => [
   { key: 'position', label: '总持仓', format: lots => String(Math.abs(toNumberOrNull(lots) ?? 0)) },
   { key: 'availPosition', label: '可平', format: textOrHyphen },
   { key: 'tdPosition', label: '今/昨', format: (_, row) => todayAndYesterdayText(row) },
-  { key: 'price', label: '开仓均价', format: formatOptionalYuan, help: '原始建仓均价，可与成交记录手算核对' },
-  { key: 'lastPrice', label: '最新价', format: formatYuanValue },
+  { key: 'price', label: '开仓均价', format: formatOptionalPrice, help: '原始建仓均价，可与成交记录手算核对' },
+  { key: 'lastPrice', label: '最新价', format: formatPriceValue },
   {
     key: 'openCost',
     label: '开仓成本',
@@ -114,8 +116,8 @@ const stockPositions: SimulationColumn[] = [
   { key: 'sellable', label: '可卖', format: textOrHyphen },
   { key: 'tdPosition', label: '今仓', format: textOrHyphen },
   { key: 'frozenPosition', label: '冻结', format: textOrHyphen },
-  { key: 'costPrice', label: '成本价', format: formatYuanValue },
-  { key: 'lastPrice', label: '最新价', format: formatYuanValue },
+  { key: 'costPrice', label: '成本价', format: formatPriceValue },
+  { key: 'lastPrice', label: '最新价', format: formatPriceValue },
   { key: 'holdCost', label: '持仓成本', format: formatYuanValue },
   { key: 'marketValue', label: '持仓市值', format: formatYuanValue },
   { key: 'floatPnl', label: '持仓浮盈', format: formatOptionalYuan },
@@ -154,9 +156,9 @@ const futuresTrades: SimulationColumn[] = [
   {
     key: 'closePnlOpenBasisPrice',
     label: '开仓均价',
-    format: (price, row) => (isOpenEffect(row.direction) ? NO_TEXT : formatOptionalYuan(price)),
+    format: (price, row) => (isOpenEffect(row.direction) ? NO_TEXT : formatOptionalPrice(price)),
   },
-  { key: 'price', label: '成交价', format: formatYuanValue },
+  { key: 'price', label: '成交价', format: formatPriceValue },
   { key: 'volume', label: '持仓手数', format: textOrHyphen },
   { key: 'cost', label: '手续费', format: formatOptionalYuan },
   { key: 'closePnl', label: '平仓盈亏', format: formatYuanValue },
@@ -175,7 +177,7 @@ const stockTrades: SimulationColumn[] = [
   { key: 'orderId', label: '订单号', format: codeText },
   { key: 'symbol', label: '证券代码', format: firstText('symbol', 'orderBookId', 'contractCode') },
   sideColumn('stock'),
-  { key: 'price', label: '成交价', format: formatYuanValue },
+  { key: 'price', label: '成交价', format: formatPriceValue },
   { key: 'volume', label: '成交数量', format: textOrHyphen },
   { key: 'amount', label: '成交额', format: (_, row) => formatOptionalYuan(tradeAmount(row)) },
   { key: 'commission', label: '手续费', format: formatOptionalYuan },
