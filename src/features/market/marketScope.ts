@@ -3,6 +3,7 @@ import type { Market, MarketInstrument, MarketPeriod } from '@/services/api/reco
 import { useAuthStore } from '@/stores/auth'
 import type { SectionVisit } from '@/stores/sectionVisit'
 import type { Selection } from './quotes/liveDay'
+import { futuresContractCode } from './quotes/marketQuote'
 
 export type MarketScope = ReturnType<typeof useMarketScope>
 
@@ -16,7 +17,11 @@ export function useMarketScope(
   const selection = computed<Selection | null>(
     () => list.selected && { market: list.market, instrument: list.selected },
   )
-  const quoteKey = computed(() => [auth.session?.user.id, list.market, list.selected?.symbol].join(':'))
+  /** With the contract, because a future's symbol goes on when another contract becomes the dominant one. */
+  const quoteKey = computed(() => {
+    const { selected } = list
+    return [auth.session?.user.id, list.market, selected?.symbol, selected && futuresContractCode(selected)].join(':')
+  })
 
   return {
     visit,

@@ -223,6 +223,26 @@ it('keeps its line and its price through frames of the wrong form, and takes the
   }
 })
 
+it('follows the contract that becomes the dominant one overnight', async () => {
+  setClocks('03-31 23:59:50')
+  const symbol = 'RB_DOMINANT.SHFE'
+  const { list, quotes, loaded, subscribed } = await openScreen({
+    initialSymbol: symbol,
+    initialMarket: 'future',
+  })
+  await Promise.all([loaded(), subscribed()])
+  gateway.market.pushTick(symbol, 3150)
+  await until(() => quotes.record.last_price === 3150)
+  expect(list.selected?.dominant_id).toBe('RB2505.SHF')
+
+  setClocks('04-01 00:00:05')
+  await quotes.loadQuoteData()
+  await Promise.all([loaded(), subscribed()])
+  expect([list.selected, list.instruments[0]].map(one => one?.dominant_id)).toEqual(['RB2510.SHF', 'RB2510.SHF'])
+  gateway.market.pushTick(symbol, 3345)
+  await until(() => quotes.record.last_price === 3345)
+})
+
 it('rests at the close after hours', async () => {
   setClocks('16:00')
   const { quotes, chart, loaded } = await openScreen()

@@ -75,6 +75,10 @@ export function createMarketScreen(props: NextMarketProps) {
   visit.onEnd(() => [quoteStarts, chartStarts].forEach(starts => starts.value++))
 
   watch(quoteStarts, quotes.loadQuoteData)
+  watch(
+    () => quotes.context?.instrument,
+    instrument => instrument && list.noteContract(instrument),
+  )
   watch(chartStarts, () => {
     view.areDetailsOpen = false
     void chart.loadChartBars()

@@ -6,6 +6,7 @@ import { marketApi } from '@/services/api/operations/market'
 import type { Market, MarketInstrument } from '@/services/api/records/market'
 import type { IsWanted } from '@/stores/requestGuard'
 import type { SectionVisit } from '@/stores/sectionVisit'
+import { futuresContractCode } from '../quotes/marketQuote'
 
 const PAGE_SIZE = 50
 const SEARCH_PAUSE_MS = 250
@@ -46,6 +47,16 @@ export function useInstrumentList(link: MarketLink, visit: SectionVisit, onOpene
     pendingSymbol = ''
     selected.value = instrument
     onOpened()
+  }
+
+  /** Another contract can become the dominant one of a future while it is on screen, overnight too. */
+  function noteContract(instrument: MarketInstrument) {
+    const code = futuresContractCode(instrument)
+    const { value } = selected
+    if (!code || value?.symbol !== instrument.symbol || code === futuresContractCode(value)) return
+    const renewed = { ...value, dominant_id: instrument.dominant_id, trading_code: instrument.trading_code }
+    selected.value = renewed
+    instruments.value = instruments.value.map(one => (one.symbol === renewed.symbol ? renewed : one))
   }
 
   /** A linked symbol that the search does not list may still be known to the gateway. */
@@ -145,5 +156,6 @@ export function useInstrumentList(link: MarketLink, visit: SectionVisit, onOpene
     search,
     switchMarket,
     selectInstrument,
+    noteContract,
   })
 }

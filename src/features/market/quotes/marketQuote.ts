@@ -15,7 +15,7 @@ const withoutExchange = (code: unknown) => canonical(code).split('.')[0]
 
 const instrumentSymbol = (instrument: MarketInstrument) => instrument.symbol.trim()
 
-function futuresContractCode({ dominant_id, trading_code }: MarketInstrument): string | null {
+export function futuresContractCode({ dominant_id, trading_code }: MarketInstrument): string | null {
   return withoutExchange(dominant_id || trading_code || '') || null
 }
 
