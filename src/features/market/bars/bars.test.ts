@@ -43,6 +43,14 @@ it.each([
   expect(bar).toEqual(aBar('09:41', 11, traded))
 })
 
+it('goes on with the average over a minute that begins without a trade', () => {
+  const earlier = [aBar('09:31', 10, { turnover: 1000.1 }), aBar('09:32', 10, { turnover: 1000.2 })]
+  const quote = aQuote('09:32:01', 10, { volume: 200, amount: 2000.3 })
+  const bars = applyTickToMinuteBars(earlier, quote, quote, 'stock', STOCK)
+  expect(bars[2]).toMatchObject({ volume: 0, turnover: 0 })
+  expect(cumulativeVwap(bars)[2].vwap).toBeCloseTo(10.0015, 10)
+})
+
 const LOADED = { open: 9, low: 8, volume: 500, turnover: 4500 }
 const MERGED = { ...LOADED, high: 12 }
 

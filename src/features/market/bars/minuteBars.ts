@@ -29,6 +29,8 @@ function restOfTotals(earlier: MarketBar[], quote: MarketQuote, soFar: Traded): 
   if (earlierVolume === null || quote.cumulativeVolume === null) return undefined
   const volume = growth(quote.cumulativeVolume, earlierVolume)
   if (volume === null) return soFar
+  // The sum of the minutes misses the day's amount by a hair, so the rest of it need not be nothing.
+  if (volume === 0) return { volume, turnover: 0 }
   return { volume, turnover: growth(quote.cumulativeAmount, sumOfKnown(earlier.map(bar => bar.turnover))) }
 }
 
