@@ -82,6 +82,12 @@ it('fills the plot with the newest candles, and scales to those alone', () => {
   expect([3, 160, -1, '05-14 09:33', '2025-05-14 09:34'].map(indexForAxisValue)).toEqual([3, null, null, 2, 3])
 })
 
+it('draws the averages of a price that never moves on its own line', () => {
+  const bars = BARS.map(bar => ({ ...bar, open: 11.01, high: 11.01, low: 11.01, close: 11.01 }))
+  const [price, , macd] = entriesOf(chartOf({ bars }).option.yAxis) as { min: number; max: number }[]
+  expect([price.max - price.min, macd.max - macd.min].map(span => span > 0.001)).toEqual([true, true])
+})
+
 it('centres the intraday line on the previous close, with the percent axis last', () => {
   const { option } = chartOf({ period: 'intraday', bars: [aBar('09:31', 9.95), aBar('09:32', 10.03)] })
   const [price, , percent] = entriesOf(option.yAxis)

@@ -62,11 +62,15 @@ export function timeAxis(input: MarketChartInput, pane: number, isLast: boolean,
   }
 }
 
+/** Averages of one and the same price differ by some 1e-15, while no price, and no average of some, moves by so little. */
+const SMALLEST_SPAN = 1e-6
+
 /** With room above for the label of the highest price. Without values the axis stays blank. */
 function boundsOf(values: readonly number[], startsAtZero: boolean) {
   if (values.length === 0) return { min: null, max: null }
   const [base, highest] = [startsAtZero ? 0 : Math.min(...values), Math.max(...values)]
-  const span = highest - base || Math.max(0.01 * Math.abs(highest), 0.01)
+  const isFlat = highest - base < SMALLEST_SPAN
+  const span = isFlat ? Math.max(0.01 * Math.abs(highest), 0.01) : highest - base
   return { min: base - 0.1 * span, max: highest + 0.2 * span }
 }
 
