@@ -191,6 +191,10 @@ it('rates, shows costs, retries, edits and forks', async () => {
   // Only what opens inside the thread must not be scrolled away.
   const following = page.locator('.thread-scroller--following')
   await following.waitFor()
+  // Nothing lies above a thread that fits its view.
+  await thread.dispatchEvent('wheel', { deltaY: -100 })
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  expect(await following.count()).toBe(1)
   await button(/^用时/).click()
   await button(/^已思考/).waitFor()
   await following.waitFor({ state: 'detached' })

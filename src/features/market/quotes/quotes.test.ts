@@ -159,6 +159,15 @@ describe('the snapshot, brought up to date', () => {
       },
       { prev_close: 10, previous_settlement: 8, change: 3, open_interest_change: 20, vwap: 10.5 },
     ],
+    [
+      "a future's open interest goes on from the day's earlier change",
+      {
+        market: 'future',
+        snapshot: { open_interest: 500, open_interest_change: 40 },
+        quote: aQuote('09:31:20', 11, { openInterest: 520 }),
+      },
+      { open_interest: 520, open_interest_change: 60 },
+    ],
   ])('%s', (_, { snapshot, quote = null, bars = BARS, market = 'stock', now = '09:31:21' }, expected) => {
     const record = liveQuoteSnapshot({ ...SNAPSHOT, ...snapshot }, quote, bars, '2025-05-14', 10, market, at(now))
     expect(record).toMatchObject(expected)
