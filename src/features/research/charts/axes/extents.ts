@@ -23,6 +23,8 @@ type DrawnPoint = ExtentPoint & { y: number }
 const MARGIN = 0.05
 /** A single value is shown with this share of itself above and below. */
 const FLAT_MARGIN = 0.01
+/** Of a number worked out in binary. Those after them may differ where two amounts are equal in truth. */
+const SOUND_DIGITS = 12
 
 const isDrawn = (point?: ExtentPoint): point is DrawnPoint => Number.isFinite(point?.x) && Number.isFinite(point?.y)
 
@@ -48,13 +50,19 @@ function visibleValues({ kind, smooth, points }: ExtentSeries, range: Extent): n
   return values
 }
 
+/** Whether the two values differ by no more than binary rounding. */
+export function isFlat(low: number, high: number): boolean {
+  return high - low <= 10 ** -SOUND_DIGITS * Math.max(1, Math.abs(low), Math.abs(high))
+}
+
 function extentWithMargin(values: number[]): Extent | null {
   if (values.length === 0) return null
   const low = values.reduce((lowest, value) => Math.min(lowest, value))
   const high = values.reduce((highest, value) => Math.max(highest, value))
-  if (low === high) {
-    const reach = Math.abs(low) * FLAT_MARGIN || 1
-    return [low - reach, high + reach]
+  if (isFlat(low, high)) {
+    const value = low === high ? low : Number(low.toPrecision(SOUND_DIGITS))
+    const reach = isFlat(0, Math.abs(value)) ? 1 : Math.abs(value) * FLAT_MARGIN
+    return [value - reach, value + reach]
   }
   // Bars stand on the axis line, so an end at zero stays there.
   const margin = (high - low) * MARGIN

@@ -40,21 +40,28 @@ function tickStep([low, high]: Extent): TickStep {
 const tickAt = (count: number, { lead, exponent }: TickStep) =>
   exponent < 0 ? (count * lead) / 10 ** -exponent : count * lead * 10 ** exponent
 
+/** No curve takes as many; amounts that are too large or too small to count with would never be done. */
+const MAX_ROUNDS = 20
+
 /**
  * With both ends on a tick, every label is a round amount and each return stands on the grid line of its equity.
  * A wider axis may get a coarser step, which its ends must then follow.
  */
 function widenToTicks(extent: Extent): Extent {
-  for (let step = tickStep(extent); ;) {
+  let step = tickStep(extent)
+  let extraSteps = 0
+  for (let round = 0; round < MAX_ROUNDS; round++) {
     const size = tickAt(1, step)
-    const first = Math.floor(extent[0] / size)
-    let last = Math.ceil(extent[1] / size)
-    let next = tickStep([tickAt(first, step), tickAt(last, step)])
+    const [first, last] = [Math.floor(extent[0] / size), Math.ceil(extent[1] / size) + extraSteps]
+    const ends: Extent = [tickAt(first, step), tickAt(last, step)]
+    const next = tickStep(ends)
+    const nextSize = tickAt(1, next)
+    if (nextSize === size) return ends
     // Too few of the coarser steps: the library would go back to the finer one.
-    while (tickAt(1, next) < size) next = tickStep([tickAt(first, step), tickAt(++last, step)])
-    if (tickAt(1, next) === size) return [tickAt(first, step), tickAt(last, step)]
-    step = next
+    if (nextSize < size) extraSteps++
+    else [step, extraSteps] = [next, 0]
   }
+  return extent
 }
 
 export function visibleEquityRanges(
