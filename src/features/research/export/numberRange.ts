@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '@/utils/values'
+import { isFlat } from '../charts/axes/extents'
 
 export interface NumberRange {
   min: number
@@ -12,5 +13,6 @@ export function rangeOf(values: readonly unknown[]): NumberRange | undefined {
     range.min = Math.min(range.min, value)
     range.max = Math.max(range.max, value)
   }
-  return range.min <= range.max ? range : undefined
+  if (range.min > range.max) return undefined
+  return isFlat(range.min, range.max) ? { min: range.min, max: range.min } : range
 }

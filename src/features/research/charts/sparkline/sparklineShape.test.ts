@@ -8,6 +8,6 @@ it('spans its box with the values that are numbers', () => {
     segments: [{ left: '0px', top: '31px', width: '104.85px', transform: 'rotate(-15.64deg)' }],
     end: { left: '100px', top: '3px' },
   })
-  expect(shapeOf([5, 5])?.end.top).toBe('31px')
+  expect([shapeOf([5, 5]), shapeOf([0.3, 0.1 + 0.2])].map(shape => shape?.end.top)).toEqual(['31px', '31px'])
   expect([shapeOf([5]), shapeOf('12')]).toEqual([null, null])
 })

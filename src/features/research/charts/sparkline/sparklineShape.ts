@@ -1,4 +1,5 @@
 import { listOrEmpty, toNumberOrNull } from '@/utils/values'
+import { isFlat } from '../axes/extents'
 
 /** Keeps the line and its end dot inside the box. */
 const INSET_PX = 3
@@ -14,8 +15,8 @@ export function sparklineValues(data: unknown): number[] {
 /** The curve as styles of plain boxes: a list of them must not cost a canvas each. Null when there is no curve. */
 export function sparklineShape(values: number[], width: number, height: number) {
   if (values.length < 2 || width <= 0) return null
-  const lowest = Math.min(...values)
-  const span = Math.max(...values) - lowest || 1
+  const [lowest, highest] = [Math.min(...values), Math.max(...values)]
+  const span = isFlat(lowest, highest) ? 1 : highest - lowest
   const points = values.map((value, index) => ({
     x: (index / (values.length - 1)) * width,
     y: INSET_PX + (1 - (value - lowest) / span) * (height - 2 * INSET_PX),
