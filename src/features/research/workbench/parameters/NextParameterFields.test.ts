@@ -7,6 +7,7 @@ import { lendCredential, useGateway } from '@test/support/gateway'
 import AppTextField from '@/components/controls/AppTextField.vue'
 import type { UnknownRecord } from '@/utils/values'
 import { arrangeFields, fieldCaption } from './fieldList'
+import { steppedValue } from './fieldValues'
 import NextParameterFields from './NextParameterFields.vue'
 import { periodBounds } from './periodBounds'
 
@@ -96,6 +97,19 @@ describe('typing', () => {
     view.getComponent({ name: 'AppSelect' }).vm.$emit('update:modelValue', -1)
     await expect.poll(stored).toEqual({ init_balance: 1, slippage: 0.3, factor_direction: -1, neutral: false })
   })
+})
+
+it.each([
+  ['stock', { commission_rate: 0.0003 }, 0.0002, 0.0004],
+  ['stock', { commission_rate: 0.0099 }, 0.0098, 0.01],
+  ['stock', { commission_rate: 0.01 }, 0.0099, 0.11],
+  ['stock', { commission_rate: 0.3 }, 0.2, 0.4],
+  ['etf', { slippage: 0 }, 0, 0.0001],
+  ['future', { slippage: 0 }, 0, 1],
+  ['future', { commission_rate: 1 }, 0.9, 1.1],
+])('for the market %s one press leads from %j down to %d and up to %d', (market, parameters, lower, higher) => {
+  const [field] = arrangeFields(parameters, market).others
+  expect([steppedValue(field, -1, market), steppedValue(field, 1, market)]).toEqual([lower, higher])
 })
 
 describe('the ETF list', () => {

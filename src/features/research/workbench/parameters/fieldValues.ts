@@ -8,6 +8,8 @@ const SteppedKeys = ['init_balance', 'commission_rate', 'slippage', 'margin_rate
 /** Their options are numbers, so a choice stored as text would never show as chosen. */
 const NumberChoiceKeys = ['adjustment_cycle', 'group_number', 'factor_direction']
 const STEP_PRECISION = 1e8
+/** A usual commission on stocks is 0.0003, so the rates below this one need a finer step. */
+const SMALL_RATE = 0.01
 
 export function hasStepper({ isMain, key }: ParameterField): boolean {
   return isMain && SteppedKeys.includes(key)
@@ -40,13 +42,19 @@ export function withFieldValue(parameters: UnknownRecord, field: ParameterField,
   return copy
 }
 
-function stepOf(key: string, market: string): number {
+function stepOf(key: string, market: string, value: number, direction: 1 | -1): number {
   if (key === 'init_balance') return market === 'future' ? 1 : 100_000
-  return key === 'margin_rate' || (key === 'slippage' && market === 'future') ? 1 : 0.1
+  if (key === 'margin_rate') return 1
+  // Futures count slippage in ticks and multiply the exchange's commission.
+  if (market === 'future') return key === 'slippage' ? 1 : 0.1
+  const isSmall = value < SMALL_RATE || (value === SMALL_RATE && direction < 0)
+  return isSmall ? 0.0001 : 0.1
 }
 
-export function steppedValue({ key, value }: ParameterField, direction: 1 | -1, market: string): number {
+export function steppedValue(field: ParameterField, direction: 1 | -1, market: string): number {
+  const { key } = field
   const minimum = key === 'init_balance' || key === 'margin_rate' ? 1 : 0
-  const moved = (toNumberOrNull(value) ?? 0) + direction * stepOf(key, market)
+  const value = toNumberOrNull(field.value) ?? 0
+  const moved = value + direction * stepOf(key, market, value, direction)
   return Math.max(minimum, Math.round(moved * STEP_PRECISION) / STEP_PRECISION)
 }
