@@ -95,19 +95,29 @@ describe('saving', () => {
     expect(bodies('PATCH factors/:id')).toEqual([])
   })
 
-  it('saves the binding of a strategy after the list of versions was searched away', async () => {
+  it('keeps the binding of a strategy until a version of another factor, or none, is chosen', async () => {
     const strategyId = SampleStrategies.bound.id
-    const { bindings, saving } = await open({ kind: 'strategy', activeId: strategyId })
+    const { editing, bindings, saving } = await open({ kind: 'strategy', activeId: strategyId })
+    const { factor_binding } = stored(strategyId)
     await bindings.loadFactorVersions()
     bindings.chooseFactor(SampleFactors.reversal.id)
     const [version] = bindings.versionChoices
+    editing.edit({ description: '换因子' })
+    await saving.autosave()
+    expect(stored(strategyId)).toMatchObject({ description: '换因子', factor_binding })
+
     bindings.chooseVersion(version.id)
+    // The list that names the factor may be gone by the time of the save.
     bindings.setSearch('无')
     await saving.autosave()
     expect(stored(strategyId).factor_binding).toEqual({
       factor_id: SampleFactors.reversal.id,
       factor_version_id: version.id,
     })
+
+    bindings.chooseFactor('')
+    await saving.autosave()
+    expect(stored(strategyId).factor_binding).toBeNull()
   })
 })
 

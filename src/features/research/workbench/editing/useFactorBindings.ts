@@ -30,6 +30,8 @@ export function useFactorBindings({ api, isShown, doc, actions, editing }: Needs
   const cursor = ref<string | null>(null)
   const isLoading = ref(false)
   const shownVersion = shallowRef<ResearchVersion | null>(null)
+  /** A factor of which no version is chosen yet. Until one is, the strategy keeps its binding. */
+  const nextFactor = shallowRef<{ id: string; name: string } | null>(null)
 
   const factors = computed(() =>
     mergeById(
@@ -39,10 +41,10 @@ export function useFactorBindings({ api, isShown, doc, actions, editing }: Needs
       })),
     ),
   )
-  const versionChoices = computed(() => {
-    const { bindingFactorId } = editing.contents
-    return versions.value.filter(version => !bindingFactorId || version.factor_id === bindingFactorId)
-  })
+  const factorId = computed(() => nextFactor.value?.id ?? editing.contents.bindingFactorId)
+  const versionChoices = computed(() =>
+    versions.value.filter(version => !factorId.value || version.factor_id === factorId.value),
+  )
 
   async function loadFactorVersions(more = false) {
     searchDelay.cancel()
@@ -75,14 +77,17 @@ export function useFactorBindings({ api, isShown, doc, actions, editing }: Needs
     searchDelay.restart()
   }
 
-  function chooseFactor(factorId: string) {
-    if (factorId !== editing.contents.bindingFactorId) editing.edit({ bindingFactorId: factorId, bindingVersionId: '' })
+  function chooseFactor(id: string) {
+    if (!id) editing.edit({ bindingFactorId: '', bindingVersionId: '' })
+    const isOther = id !== editing.contents.bindingFactorId
+    nextFactor.value = (isOther && factors.value.find(factor => factor.id === id)) || null
   }
 
   /** The factor is noted now: the list that names it may be gone by the time of the save. */
   function chooseVersion(versionId: string) {
-    const factorId = versions.value.find(version => version.id === versionId)?.factor_id
-    editing.edit({ bindingVersionId: versionId, bindingFactorId: factorId ?? editing.contents.bindingFactorId })
+    const chosen = versions.value.find(version => version.id === versionId)?.factor_id
+    editing.edit({ bindingVersionId: versionId, bindingFactorId: chosen ?? factorId.value })
+    nextFactor.value = null
   }
 
   function factorBindingBody(): FactorBinding | null {
@@ -106,6 +111,7 @@ export function useFactorBindings({ api, isShown, doc, actions, editing }: Needs
   }
 
   doc.onClose(() => {
+    nextFactor.value = null
     forgetVersions('')
     closeBoundVersion()
   })
@@ -117,6 +123,8 @@ export function useFactorBindings({ api, isShown, doc, actions, editing }: Needs
   return reactive({
     search,
     factors,
+    factorId,
+    nextFactor,
     versionChoices,
     hasMore: computed(() => cursor.value !== null),
     isLoading,
