@@ -1,20 +1,21 @@
+import { SeriesColors } from '@/components/colors/chartPalette'
 import { isFiniteNumber } from '@/utils/values'
 import { valueText } from '../../results/format/looseValues'
 import type { ReportChart } from '../../results/factor/reportCharts'
 import { rangeOf, type NumberRange } from '../numberRange'
+import { colorOperands } from './pdfColor'
 import { LINE_HEIGHT, type PdfPages } from './pdfPages'
 import { textWidth } from './pdfText'
 
 type Series = ReportChart['series'][number]
 
-const SeriesColors = ['0.19 0.37 0.84', '0.13 0.64 0.47', '0.86 0.35 0.42', '0.58 0.35 0.78', '0.88 0.61 0.13']
 const LEFT = 65
 const WIDTH = 480
 const RIGHT = LEFT + WIDTH
 const HEIGHT = 175
 const LEGEND_COLUMNS = 3
 
-const colorOf = (index: number) => SeriesColors[index % SeriesColors.length]
+const colorOf = (index: number) => colorOperands(SeriesColors[index % SeriesColors.length])
 const axisOf = (series: Series) => (series.yAxisIndex === 1 ? 1 : 0)
 const valuesOf = (series: readonly Series[]) => series.flatMap(({ data }) => data)
 const coordinates = (...numbers: number[]) => numbers.map(number => number.toFixed(2)).join(' ')

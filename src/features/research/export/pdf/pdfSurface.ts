@@ -1,13 +1,9 @@
 import { formatFixedPercent } from '../../results/format/numberText'
 import { projectSurface, type FactorSurfaceData } from '../../results/factor/returnSurface'
+import { colorOperands } from './pdfColor'
 import { LEFT_MARGIN, type PdfPages } from './pdfPages'
 
 const View = { width: 500, height: 250, yaw: 40, pitch: 25 }
-
-/** "#RRGGBB" as three shares of 1. */
-function colorOperands(color: string): string {
-  return [1, 3, 5].map(start => (parseInt(color.slice(start, start + 2), 16) / 255).toFixed(3)).join(' ')
-}
 
 export function writeSurface(pages: PdfPages, title: string, surface: FactorSurfaceData): void {
   pages.startPageBelow(340)

@@ -48,8 +48,14 @@ it('breaks a line at a gap, and raises bars from zero on their own axis', () => 
     { name: 'b', type: 'bar', yAxisIndex: 1, data: [5, 10] },
   )
   expect(operators).toContain('65.00 520.00 m\n225.00 607.50 l\nS\n545.00 695.00 m\nS\n')
-  expect(operators).toContain('0.13 0.64 0.47 rg 59.00 520.00 12.00 87.50 re f')
+  expect(operators).toContain('0.357 0.816 0.627 rg 59.00 520.00 12.00 87.50 re f')
   expect(operators).toContain('550.00 695 Td (10.000)')
+})
+
+it('tells five groups and their long-short portfolio apart', () => {
+  const series = ['1', '2', '3', '4', '5', '多空组合'].map(name => ({ name, type: 'line', data: [1, 2] }))
+  const colors = chartOperators(...series).match(/^.* RG(?= 2 w )/gm)
+  expect(new Set(colors).size).toBe(6)
 })
 
 it('keeps both histograms in sight, and ends the last date with the axis', () => {
