@@ -1,4 +1,5 @@
 import type { App } from 'vue'
+import { noteReload } from './routes/reload.h5'
 import { installWebBack } from './routes/webBack'
 
 /** As much of the framework's router as is needed here. */
@@ -14,6 +15,7 @@ function leadUnknownAddressesHome(app: App & { router?: Router }): void {
 
 /** Call it before the app is mounted. */
 export function installWebMends(app: App): void {
+  noteReload()
   installWebBack()
   leadUnknownAddressesHome(app)
 }

@@ -1,5 +1,5 @@
 import { output, started } from '@gateway/conversation/script'
-import { SampleStrategies } from '@gateway/research/samples'
+import { SampleResearch, SampleStrategies } from '@gateway/research/samples'
 import { crossoverSource, factorSource } from '@gateway/research/seed/sources'
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
@@ -115,6 +115,24 @@ it('loses no edit to the agent, a second editor, a lost reply or a reload', asyn
   await page.reload()
   await button('保留我的草稿').click()
   await expect.poll(stored).toMatchObject({ code: `${original}# mine\n`, description: '另一台设备写的' })
+})
+
+it("shows the user's own run again after a reload, and the linked run when its link is opened anew", async () => {
+  const { id, strategy_id } = SampleResearch.strategy_backtest
+  const { page, context, button } = await openResearch(`strategy_id=${strategy_id}&run_id=${id}`)
+  const shownRun = (tab = page) => tab.getByRole('combobox', { name: '选择回测历史' }).innerText()
+  await expect.poll(() => shownRun()).toContain('成功')
+  const linkedRun = await shownRun()
+  await button('运行回测').first().click()
+  await expect.poll(() => shownRun()).not.toBe(linkedRun)
+  await expect.poll(() => shownRun()).toContain('成功')
+  const ownRun = await shownRun()
+
+  await page.reload()
+  await expect.poll(() => shownRun()).toBe(ownRun)
+  const newTab = await context.newPage()
+  await newTab.goto(page.url())
+  await expect.poll(() => shownRun(newTab)).toBe(linkedRun)
 })
 
 it('keeps the space between two words of a name through the autosave between them', async () => {

@@ -47,7 +47,7 @@ export function useStartUp({ next, ownerId, link, showTabDocument }: Needs) {
     else if (link.sessionId) await next.openSession(link.sessionId)
     if (!isStillWanted(run)) return
 
-    for (const tab of linkedTabs(link)) {
+    for (const tab of linkedTabs(link, next.tabs)) {
       next.openLinkedTab(tab)
       // The documents have followed the tabs of the conversation that was reopened meanwhile.
       showTabDocument(tab)

@@ -11,18 +11,25 @@ export interface WorkspaceLink {
   runId?: string
   versionId?: string
   tuningId?: string
+  /** The user has been here before, so the stored tabs know better than the address what was on screen. */
+  isReloaded?: boolean
 }
 
-export function linkedTabs({ factorId, strategyId, runId }: WorkspaceLink): WorkspaceTab[] {
+export function linkedTabs(
+  { factorId, strategyId, runId, isReloaded }: WorkspaceLink,
+  stored: readonly WorkspaceTab[],
+): WorkspaceTab[] {
   const assets = [
     { kind: 'factor', title: '因子详情', resourceId: factorId },
     { kind: 'strategy', title: '策略详情', resourceId: strategyId },
   ] as const
   // A stored tab may still ask for a version or a tuning, which would go before what the link names.
   const request = { requestedRunId: runId, requestedVersionId: undefined, requestedTuningId: undefined }
+  const isKnown = (id: string) => isReloaded && stored.some(tab => tab.id === id)
   return assets
     .filter(asset => asset.resourceId)
-    .map(asset => ({ ...asset, ...request, id: `${asset.kind}:${asset.resourceId}` }))
+    .map(asset => ({ ...asset, id: `${asset.kind}:${asset.resourceId}` }))
+    .map(tab => (isKnown(tab.id) ? tab : { ...tab, ...request }))
 }
 
 /** A linked asset goes before the named section, and a strategy before a factor. */

@@ -1,0 +1,2 @@
+/** Only the web reloads a page: see the twin of this file. */
+export const isReloaded = () => false
