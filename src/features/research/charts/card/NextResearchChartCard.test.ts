@@ -109,6 +109,18 @@ it('keeps the zoom and its fitted axes through a live point, with one redraw whe
   expect([zoomWindow(), yRanges()]).toEqual([[0, 50], fitted])
 })
 
+it('makes room for the decimals of quiet days, and does not move the plot for each digit', async () => {
+  const points = [1_028_009, 1_028_012, 1_028_070, 1_500_000, 2_000_000].map((equity, at) => ({ ts: Days[at], equity }))
+  await mountCard(strategyEquityOption({ points }, { params: { init_balance: 1_000_000 } }, 400))
+  function leftAfterZoom(end: number) {
+    zoomTo(0, end)
+    return Number(entriesOf(chart().getOption().grid)[0].left)
+  }
+  const room = leftAfterZoom(25)
+  expect(room).toBeGreaterThan('102.8009'.length * 7.9)
+  expect([50, 25, 100].map(leftAfterZoom)).toEqual([room, room, 52])
+})
+
 it('takes the trade markers away with the equity line', async () => {
   await mountCard(equityOption(160))
   const buys = () => entriesOf(chart().getOption().series)[1].data

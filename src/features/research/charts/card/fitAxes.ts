@@ -8,21 +8,24 @@ import { type Chart, type ChartOption, type LegendSelection } from '../chartOpti
 import { equityAxisRanges, visibleEquityRanges, type EquityChartModel } from '../equity/equityAxes'
 import { EQUITY_SLIDER_ID } from '../equity/equityOption'
 import { areMarkersCrowded, markerStyles } from '../equity/equitySeries'
+import { equitySides, type EquitySides } from '../equity/equitySides'
 import { FACTOR_SLIDER_ID, type FactorChartOption } from '../factor/factorOption'
 import { isDateAxisChart, type FactorChartSource } from '../factor/factorSource'
 
-interface AxisFit {
+export interface AxisFit {
   /** Merges into the chart. */
   changes: ChartOption
   /** Equal for two fits that look the same, of which the second need not be drawn. */
   signature: string
+  /** The room that this fit leaves for the labels, where the library doesn't see to it. */
+  sides?: EquitySides
 }
 
 export interface AxisFitter {
   /** The signature of the axes that the option brings itself. */
   ownSignature?: string
-  /** May first widen the zoom window. */
-  fit(chart: Chart, selection: LegendSelection): AxisFit
+  /** May first widen the zoom window. `sides` are those of the last fit. */
+  fit(chart: Chart, selection: LegendSelection, sides?: EquitySides): AxisFit
 }
 
 function snapFactorZoom(chart: Chart, { key, dates }: FactorChartSource) {
@@ -57,14 +60,21 @@ export function factorAxisFitter(source: FactorChartSource, option: FactorChartO
 }
 
 export function equityAxisFitter(model: EquityChartModel): AxisFitter {
+  function fitTo(window: EquityChartModel['window'], selection?: LegendSelection, drawnSides?: EquitySides) {
+    const ranges = visibleEquityRanges(model, window, selection)
+    const isCrowded = areMarkersCrowded(model, window)
+    const yAxis = equityAxisRanges(model, ranges)
+    const sides = equitySides(yAxis, drawnSides)
+    const changes = { grid: sides, yAxis, series: markerStyles(isCrowded) }
+    return { changes, signature: String([ranges, isCrowded, sides.left, sides.right]), sides }
+  }
+
   return {
-    ownSignature: String([visibleEquityRanges(model), areMarkersCrowded(model, model.window)]),
-    fit(chart, selection) {
-      const { startValue = model.window[0], endValue = model.window[1] } = zoomOf(chart, EQUITY_SLIDER_ID)
-      const ranges = visibleEquityRanges(model, [startValue, endValue], selection)
-      const isCrowded = areMarkersCrowded(model, [startValue, endValue])
-      const changes = { yAxis: equityAxisRanges(model, ranges), series: markerStyles(isCrowded) }
-      return { changes, signature: String([ranges, isCrowded]) }
+    ownSignature: fitTo(model.window).signature,
+    fit(chart, selection, sides) {
+      const { start, end, startValue, endValue } = zoomOf(chart, EQUITY_SLIDER_ID)
+      const isWhole = start === 0 && end === 100
+      return fitTo([startValue ?? model.window[0], endValue ?? model.window[1]], selection, isWhole ? undefined : sides)
     },
   }
 }

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { attempt } from '@/utils/attempt'
 import { zoomEntries, type Chart, type LegendSelection, type ZoomEntry } from '../chartOption'
-import type { AxisFitter } from './fitAxes'
+import type { AxisFit, AxisFitter } from './fitAxes'
 
 interface FittedAxesOptions {
   getChart(): Chart | null | undefined
@@ -18,9 +18,11 @@ export function useFittedAxes({ getChart, fitter, selection, onSelect, subject }
   let attached: Chart | undefined
   let userZoom: ZoomEntry | undefined
   let drawnSignature: string | undefined
+  let sides: AxisFit['sides']
 
   function refit(chart: Chart) {
-    const fit = fitter()?.fit(chart, selection())
+    const fit = fitter()?.fit(chart, selection(), sides)
+    sides = fit?.sides
     if (!fit || fit.signature === drawnSignature) return
     drawnSignature = fit.signature
     chart.setOption(fit.changes)
@@ -52,7 +54,7 @@ export function useFittedAxes({ getChart, fitter, selection, onSelect, subject }
     })
   }
 
-  watch(subject, () => (userZoom = undefined))
+  watch(subject, () => (userZoom = sides = undefined))
 
   return followOption
 }

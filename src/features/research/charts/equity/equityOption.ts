@@ -4,7 +4,6 @@ import { isFiniteNumber, objectOrEmpty } from '@/utils/values'
 import { ResearchChartColors } from '../../results/format/colors'
 import { beijingDay, parseResearchTime } from '../../results/format/researchTime'
 import { dateLabelCount } from '../axes/axisLabels'
-import { labelRoom } from '../axes/labelRoom'
 import { sliderStyle } from '../axes/zoomStyle'
 import { linePointer } from '../theme/chartTheme'
 import { areaGradient, withAlpha } from '../theme/colors'
@@ -18,13 +17,13 @@ import {
   UNNAMED_BENCHMARK,
 } from './equityData'
 import { areMarkersCrowded, curveSeries, markerSeries } from './equitySeries'
+import { equitySides, UsualSides } from './equitySides'
 import { equityTooltip } from './equityTooltip'
 import { dailyTradeDays, tradedSide } from './tradeDays'
 
 export const EQUITY_SLIDER_ID = 'strategy-equity-slider'
 
 const DAY_MS = 86_400_000
-const Margins = { left: 52, right: 48, top: 48, bottom: 42 }
 
 const models = new WeakMap<object, EquityChartModel>()
 
@@ -49,8 +48,8 @@ function axisTitles({ axisLabel }: ChartPalette) {
   ]
 }
 
-function yAxes(model: EquityChartModel, palette: ChartPalette) {
-  const [equity, returns] = equityAxisRanges(model, visibleEquityRanges(model)).map(axis => ({
+function yAxes(ranges: ReturnType<typeof equityAxisRanges>, palette: ChartPalette) {
+  const [equity, returns] = ranges.map(axis => ({
     type: 'value',
     scale: true,
     splitNumber: EQUITY_INTERVALS,
@@ -61,14 +60,6 @@ function yAxes(model: EquityChartModel, palette: ChartPalette) {
     { ...equity, splitLine: { lineStyle: { color: palette.axisLine } } },
     { ...returns, splitLine: { show: false } },
   ]
-}
-
-/** Large amounts and returns need more than the usual margin. */
-function axisRoom({ min, max, axisLabel }: ReturnType<typeof yAxes>[number]): number {
-  if (min === null || max === null) return 0
-  // The ends may be round where the ticks next to them have decimals.
-  const step = (max - min) / EQUITY_INTERVALS
-  return labelRoom([min, min + step, max - step, max].map(axisLabel.formatter))
 }
 
 /** The account's equity with its benchmark and the days it traded. `merged` comes from `mergeStrategyChart`. */
@@ -88,7 +79,7 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
     base: initialBalance(run),
     window: [min ?? 0, max ?? 0],
     benchmarkLabel,
-    plotWidth: width - Margins.left - Margins.right,
+    plotWidth: width - UsualSides.left - UsualSides.right,
     series: [
       { axisIndex: 0, kind: 'line', smooth: true, points },
       { axisIndex: 0, kind: 'line', smooth: true, points: benchmark },
@@ -104,7 +95,8 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
     benchmark.length > 0
       ? [curveSeries(EquitySeriesIds.benchmark, benchmarkLabel, ResearchChartColors.benchmark, benchmark)]
       : []
-  const yAxis = yAxes(model, palette)
+  const ranges = equityAxisRanges(model, visibleEquityRanges(model))
+  const sides = equitySides(ranges)
   const line = { lineStyle: { color: palette.axisLine } }
   const shortestSpan = Math.min(DAY_MS, model.window[1] - model.window[0])
   const zoom = { xAxisIndex: 0, filterMode: 'none', minValueSpan: shortestSpan }
@@ -125,11 +117,7 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
       inactiveColor: withAlpha(palette.accent, '4d'),
       inactiveBorderWidth: 0,
     },
-    grid: {
-      ...Margins,
-      left: Math.max(Margins.left, axisRoom(yAxis[0])),
-      right: Math.max(Margins.right, axisRoom(yAxis[1])),
-    },
+    grid: { ...sides, top: 48, bottom: 42 },
     tooltip: {
       trigger: 'axis',
       confine: true,
@@ -159,10 +147,11 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
       axisLine: line,
       splitLine: { show: true, ...line },
     },
-    yAxis,
+    yAxis: yAxes(ranges, palette),
     dataZoom: [
       { id: 'strategy-equity-inside', type: 'inside', ...zoom },
-      { id: EQUITY_SLIDER_ID, type: 'slider', ...zoom, bottom: 0, ...sliderStyle(theme) },
+      // With a place of its own it stays under the finger when the plot makes room for longer labels.
+      { id: EQUITY_SLIDER_ID, type: 'slider', ...zoom, ...sides, width: 'auto', bottom: 0, ...sliderStyle(theme) },
     ],
     series: [
       { ...equityLine, areaStyle: { color: areaGradient(palette.accent) } },
