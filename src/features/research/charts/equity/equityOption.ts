@@ -139,7 +139,8 @@ export function strategyEquityOption(merged: unknown, run: unknown, width: numbe
         fontSize: 10,
         color: palette.axisLabel,
         hideOverlap: true,
-        // Without it two dates may touch and read as one.
+        // Without it two dates may touch and read as one. Only what has a ground counts with its padding.
+        backgroundColor: 'transparent',
         padding: [0, 4],
         formatter: (time: number) => beijingDay(time).replace(/-/g, '/'),
       },

@@ -1,5 +1,6 @@
 import { init } from 'echarts'
 import { expect, it } from 'vitest'
+import { strategyEquityOption } from '../equity/equityOption'
 import { factorChartOption } from './factorOption'
 import { deferredFactorChart, factorChartSource } from './factorSource'
 
@@ -54,10 +55,13 @@ it('locks the zoom of a chart with a single date', () => {
   expect([Dates, [Dates[0]], ['2024-01-02 09:30', '2024-01-02 15:00']].map(isLocked)).toEqual([false, true, true])
 })
 
-it('keeps the dates of its axis apart at every width', () => {
-  const dates = Array.from({ length: 780 }, (_, day) => new Date(Date.UTC(2021, 0, day)).toISOString().slice(0, 10))
-  const option = optionOf('return_chart', ['a'], dates)
+const daysFrom2021 = (length: number) =>
+  Array.from({ length }, (_, day) => new Date(Date.UTC(2021, 0, day)).toISOString().slice(0, 10))
 
+it.each([
+  ['a factor', optionOf('return_chart', ['a'], daysFrom2021(780))],
+  ['a backtest', strategyEquityOption({ points: daysFrom2021(8).map(ts => ({ ts, equity: 1 })) }, {}, 390)],
+])('keeps the dates under the curve of %s apart at every width', (_, option) => {
   function closestLabels(width: number) {
     const chart = init(null, null, { renderer: 'svg', ssr: true, width, height: 300 })
     chart.setOption(option)
