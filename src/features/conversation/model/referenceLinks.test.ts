@@ -123,9 +123,9 @@ describe("the agent's answer", () => {
   })
 })
 
-it('reads a text of nothing but escaped brackets in no time', () => {
+it.each(['\\[', '[a](mirt://factor/'])('reads a text of nothing but %j in no time', piece => {
   const start = performance.now()
-  expect(extractResourceUris('\\['.repeat(100_000))).toEqual([])
+  expect(extractResourceUris(piece.repeat(500_000 / piece.length))).toEqual([])
   expect(performance.now() - start).toBeLessThan(3000)
 })
 

@@ -11,9 +11,12 @@ export interface ReferenceLink extends CanonicalLink {
   label: string
 }
 
-/** Also matches escapes, to step over them: a search from each of many escaped brackets would take quadratic time. */
+/**
+ * Both also match escapes, to step over them, and no address runs on into the next link: a search to the end of the text
+ * from each of many brackets would take quadratic time.
+ */
 const PlainLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\(([^\s()<>]+(?:\([^\s()<>]*\)[^\s()<>]*)*)(?:\s+"([^"]*)")?\)/g
-const ResourceLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\((mirt:\/\/[^\s)]+)(?:\s+"[^"]*")?\)/gi
+const ResourceLink = /\\[\\[]|\[((?:[^\\[\]\r\n]|\\.)*)\]\((mirt:\/\/[^\s()]+)(?:\s+"[^"]*")?\)/gi
 const BareAddress = /(^|[\s<])(mirt:\/\/[^\s<>]+)(?=$|[\s>])/gi
 /** The last one is the workspace as the agent sees it in its sandbox. */
 const WorkspaceRoots = ['./', 'workspace://', '/home/mirt/workspace/']
