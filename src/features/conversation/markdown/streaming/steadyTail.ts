@@ -13,8 +13,6 @@ const FIRST_TABLE_LINES = 3
 
 const OnlyMarks = /^[\s>]*(?:[-+*=_#`~\s]*|\d{1,3}[.)]?[\s*`]*|[-+*]\s+\[[ xX]?\]?\s*)$/
 const OpenLink = /!?\[(?:[^[\]]{0,80}\]?|[^[\]]*\]\([^)]*)$|!$/
-/** The "S" may be the start of "*ST". */
-const UndecidedAsterisks = /\*+S?$/
 /** Stands for a character of code, as in the converter. */
 const CODE = '\ue000'
 const OpenThinkTag = /<(?:t(?:h(?:i(?:nk?)?)?)?)?$/
@@ -40,9 +38,17 @@ function withClosedCode(line: string): string {
   return text.endsWith('`') ? text.slice(0, -1) : `${text}\``
 }
 
-/** The same for bold text. What asterisks at the end are, only the text after them tells. */
+/** What asterisks at the end are, only the text after them tells. An "S" may be the start of "*ST". */
+function withoutUndecidedAsterisks(line: string): string {
+  const marksEnd = line.endsWith('S') ? line.length - 1 : line.length
+  let end = marksEnd
+  while (line[end - 1] === '*') end--
+  return end < marksEnd ? line.slice(0, end) : line
+}
+
+/** The same for bold text. */
 function withClosedBold(line: string): string {
-  const text = line.replace(UndecidedAsterisks, '')
+  const text = withoutUndecidedAsterisks(line)
   const prose = text.replace(/`[^`]*`/g, code => CODE.repeat(code.length))
   return endsInsideBold(prose) ? `${text.trimEnd()}**` : text
 }

@@ -43,6 +43,12 @@ it.each([
   expect(steadyTail(withoutOpenThinkTag(text))).toBe(shown)
 })
 
+it('reads a long run of asterisks in no time', () => {
+  const start = performance.now()
+  steadyTail(`${'*'.repeat(100_000)}a`)
+  expect(performance.now() - start).toBeLessThan(1000)
+})
+
 it('takes nothing back that it has shown, letter by letter', () => {
   const text = `要点：\n- 甲\n- 乙\n\n${longAnswer(1400).replace(/\*超额收益\*|_20/g, '')}`
   const reparse = newParser()
