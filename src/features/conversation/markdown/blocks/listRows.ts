@@ -1,4 +1,4 @@
-import { MAX_NESTING, endOfFence, indentOf, readHeadingLine, readListLine } from '../converter/lines'
+import { MAX_NESTING, endOfFence, readHeadingLine, readListLine } from '../converter/lines'
 import { markdownToHtml } from '../converter/markdownToHtml'
 import { splitInlineParts } from './inlineParts'
 import { QuoteMark } from './rawLines'
@@ -22,11 +22,8 @@ function parseListRow(line: string, context: TextLook, depth = 0): ListRow {
   return { depth, heading: heading?.level, parts: splitInlineParts(heading?.text ?? line, context) }
 }
 
-/** The converter takes a fence only near the margin, so the indent of the list comes off first. */
 function codeRow(lines: readonly string[], { theme }: TextLook): ListRow {
-  const indent = indentOf(lines[0])
-  const code = lines.map(line => line.slice(Math.min(indent, indentOf(line)))).join('\n')
-  return { depth: 0, parts: [{ kind: 'html', html: markdownToHtml(code, theme) }] }
+  return { depth: 0, parts: [{ kind: 'html', html: markdownToHtml(lines.join('\n'), theme) }] }
 }
 
 export function parseListRows(lines: readonly string[], context: TextLook): ListRow[] {

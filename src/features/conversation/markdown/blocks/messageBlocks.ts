@@ -17,8 +17,6 @@ import { codeBlock, htmlTable } from './plainBlocks'
 import { QuoteMark, isIndentedText } from './rawLines'
 import type { MessageBlock, ParseContext } from './types'
 
-const CodeAtMargin = /^ {0,3}[`~]/
-
 interface Stretch {
   /** The index of the first line after it. */
   end: number
@@ -53,8 +51,8 @@ function stretchAt(lines: readonly string[], at: number, context: ParseContext):
 
   const codeEnd = endOfFence(lines, at)
   if (codeEnd) {
-    // In a list or far from the margin it belongs to the text around it.
-    const isBlock = CodeAtMargin.test(line)
+    // As the first thing of a list item it belongs to the list.
+    const isBlock = !isListLine(line)
     return { end: codeEnd, plain: own => (isBlock ? codeBlock(own, codeEnd <= lines.length) : undefined) }
   }
   if (isBlank(line) || isThematicBreak(line)) return { end: at + 1 }

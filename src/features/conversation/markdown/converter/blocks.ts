@@ -26,7 +26,8 @@ interface Block {
 
 type BlockRule = (lines: readonly string[], at: number, depth: number) => Block | undefined
 
-const FenceOpener = /^ {0,3}(`{3,}|~{3,})/
+/** At any indent: after an empty line the code of a list item stands on its own. */
+const FenceOpener = /^\s*(`{3,}|~{3,})/
 const QuoteMark = /^\s*&gt; ?/
 
 const codeBlock: BlockRule = (lines, at) => {

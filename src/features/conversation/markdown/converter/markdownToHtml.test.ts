@@ -30,6 +30,10 @@ describe('blocks', () => {
     ],
     ['- ```\n  a\n\n  b\n  ```\n- c', '<ul><li><pre><code>a\n\nb</code></pre></li><li>c</li></ul>'],
     ['- a\n  - b\n    ```\n    c\n\n    d', '<ul><li>a<ul><li>b<pre><code>c\n\nd</code></pre></li></ul></li></ul>'],
+    [
+      '1. 计算：\n\n    ```python\n    def f():\n        x\n    ```\n\n2. b',
+      '<ol><li>计算：</li></ol><pre><code>def f():\n    x</code></pre><ol start="2"><li>b</li></ol>',
+    ],
     ['03. a\n9) b\n- c', '<ol start="3"><li>a</li><li>b</li></ol><ul><li>c</li></ul>'],
     ['- [x] a\n- [ ] b\n- [x]', '<ul><li>☑ a</li><li>☐ b</li><li>[x]</li></ul>'],
     ['a|b\n|---|', '<p>a|b<br>|---|</p>'],
