@@ -9,7 +9,7 @@ import {
   readHeadingLine,
   underlinedLevel,
 } from '../converter/lines'
-import { isDelimiterRow, readTableHead, readTableRows } from '../converter/tables'
+import { isTableHead, readTableHead, readTableRows } from '../converter/tables'
 import { hasObjects, mayHaveObjects, splitInlineParts } from './inlineParts'
 import { parseListRows } from './listRows'
 import { rowPieces } from './pieces'
@@ -33,7 +33,7 @@ function endsParagraph(line: string, next?: string): boolean {
     isListLine(line) ||
     QuoteMark.test(line) ||
     Boolean(fenceOpenedBy(line) || readHeadingLine(line)) ||
-    isDelimiterRow(next)
+    isTableHead(line, next)
   )
 }
 

@@ -16,7 +16,7 @@ import {
   type ListLine,
 } from './lines'
 import { renderTable } from './tableHtml'
-import { isDelimiterRow, readTable } from './tables'
+import { isTableHead, readTable } from './tables'
 
 interface Block {
   html: string
@@ -146,7 +146,7 @@ export function renderLines(text: string): string {
 
 function paragraph(lines: readonly string[], at: number): Block {
   const end = endOfRun(lines, at + 1, (line, index) => {
-    return !isBlank(line) && !startsBlock(line) && !isDelimiterRow(lines[index + 1])
+    return !isBlank(line) && !startsBlock(line) && !isTableHead(line, lines[index + 1])
   })
   return { html: `<p class="md-paragraph">${renderLines(lines.slice(at, end).join('\n'))}</p>`, end }
 }

@@ -37,12 +37,14 @@ describe('blocks', () => {
     ['03. a\n9) b\n- c', '<ol start="3"><li>a</li><li>b</li></ol><ul><li>c</li></ul>'],
     ['- [x] a\n- [ ] b\n- [x]', '<ul><li>☑ a</li><li>☐ b</li><li>[x]</li></ul>'],
     ['a|b\n|---|', '<p>a|b<br>|---|</p>'],
+    ['- a|b\n- | -', '<ul><li>a|b</li><li>| -</li></ul>'],
+    ['a\n|-|', '<p>a<br>|-|</p>'],
   ])('%j', (text, html) => {
     expect(bare(text)).toBe(html)
   })
 
   it('gives every row of a table the columns of its header', () => {
-    const { document } = new JSDOM(markdownToHtml('前\na|b\n:---:|---:\n|1\\|2|\n`x|y`|z')).window
+    const { document } = new JSDOM(markdownToHtml('前\na|b\n:-:|--:\n|1\\|2|\n`x|y`|z')).window
     const rows = [...document.querySelectorAll('tr')].map(row => [...row.cells].map(cell => cell.textContent))
     expect(rows).toEqual([
       ['a', 'b'],

@@ -1,4 +1,4 @@
-import { endOfRun } from './lines'
+import { endOfRun, isListLine } from './lines'
 
 export type ColumnAlignment = 'left' | 'center' | 'right'
 
@@ -17,7 +17,9 @@ export interface TableText extends TableHead {
 const MAX_FILLED_IN_CELLS = 1000
 
 const DelimiterMarks = /^[\s|:-]+$/
-const DelimiterCell = /^:?-{3,}:?$/
+const DelimiterCell = /^:?-+:?$/
+/** A line of text without a "|" is hardly a head, whatever stands below it. */
+const LongDelimiterCell = /^:?-{3,}:?$/
 
 /** With `keepsCode`, a "|" inside a code span does not end the cell. */
 function splitTableCells(line: string, keepsCode = false): string[] {
@@ -36,10 +38,11 @@ function splitTableCells(line: string, keepsCode = false): string[] {
   return cells.map(cell => cell.trim())
 }
 
-export function isDelimiterRow(line = ''): boolean {
-  return (
-    DelimiterMarks.test(line) && line.includes('|') && splitTableCells(line).every(cell => DelimiterCell.test(cell))
-  )
+/** Whether `next` makes the head of a table of `line`. One dash for each column is enough, but "- | -" is a list item. */
+export function isTableHead(line: string, next = ''): boolean {
+  if (!DelimiterMarks.test(next) || !next.includes('|') || isListLine(next)) return false
+  const delimiter = line.includes('|') ? DelimiterCell : LongDelimiterCell
+  return splitTableCells(next).every(cell => delimiter.test(cell))
 }
 
 function alignmentOf(delimiter: string): ColumnAlignment {
@@ -49,7 +52,7 @@ function alignmentOf(delimiter: string): ColumnAlignment {
 
 /** The head of the table that begins at the line `at`, if one does. */
 export function readTableHead(lines: readonly string[], at: number, keepsCode = false): TableHead | undefined {
-  if (!isDelimiterRow(lines[at + 1])) return undefined
+  if (!isTableHead(lines[at], lines[at + 1])) return undefined
   const header = splitTableCells(lines[at], keepsCode)
   const alignments = splitTableCells(lines[at + 1]).map(alignmentOf)
   if (header.length !== alignments.length) return undefined
