@@ -1,7 +1,18 @@
 /** The asterisks of a text and what stands around them, which tells a sign of multiplication from markup. */
 
-/** What an asterisk touches. A gap is white space, punctuation or the edge of the text. */
-type Neighbour = 'gap' | 'chinese' | 'latin' | 'figure' | 'formula'
+/**
+ * What an asterisk touches. A gap is white space, punctuation or the edge of the text; a name is in capitals, "ETF"; an amount
+ * is a figure with a unit, "15.2倍"; a remark is a formula in brackets behind a word, "成本（佣金+印花税）".
+ */
+type Neighbour = 'gap' | 'chinese' | 'latin' | 'name' | 'figure' | 'amount' | 'formula' | 'remark'
+
+export interface Emphasis {
+  /** Where the opening and the closing marks begin. */
+  from: number
+  to: number
+  /** Of each mark: 2 for bold, 1 for italic. */
+  width: 1 | 2
+}
 
 /** Adjacent asterisks. Pairs take theirs from the ends; what is left lies between `from` and `to`. */
 export interface Run {
@@ -19,33 +30,38 @@ export interface Run {
 /** Far enough for a bracket or a clause. Without an end, a text full of asterisks would take quadratic time. */
 export const LOOK_AROUND = 80
 
-/** No paragraph has so many. Their records would cost more than linear time, as the engine moves them about. */
-const MAX_RUNS = 10_000
-
 const Blank = /[ \t\u3000]/
 const WarnedShare = /ST(?![A-Za-z])/y
 /** With Greek letters, and the placeholders of code and links. */
 const Latin = /[A-Za-z\u0370-\u03ff\ue000\ue001]/
-const Figure = /[\d%√]/
-const SignedFigure = /[-$¥￥]\d/y
+const Capital = /[A-Z]/
+const Figure = /[\d√]/
+const Amount = /-?(?:[$¥￥]\d|\d[\d.,]{0,20}[%倍元万亿年月日天个只股点手])/y
+const NegativeFigure = /-\d/y
 /** A minus between two figures is the dash of "(2023-2025)". */
 export const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 
 function neighbour(character: string): Neighbour {
   if (character >= '\u3400' && character <= '\u9fff') return 'chinese'
   if (Figure.test(character)) return 'figure'
+  if (character === '%') return 'amount'
   if (Latin.test(character)) return 'latin'
   // Another asterisk is the start of a name.
   return character === '*' ? 'chinese' : 'gap'
 }
 
+const isName = (text: string, at: number) => Capital.test(text.charAt(at)) && Capital.test(text.charAt(at + 1))
+
 const bracketed = (inside: string): Neighbour => (Arithmetic.test(inside) ? 'formula' : 'chinese')
 
 function neighbourBefore(text: string, at: number): Neighbour {
   const character = text.charAt(at - 1)
+  if (isName(text, at - 2)) return 'name'
   if (character !== ')' && character !== '）') return neighbour(character)
   const before = text.slice(Math.max(0, at - LOOK_AROUND), at - 1)
-  return bracketed(before.slice(Math.max(before.lastIndexOf('('), before.lastIndexOf('（')) + 1))
+  const bracket = Math.max(before.lastIndexOf('('), before.lastIndexOf('（'))
+  const inside = bracket < 0 ? 'chinese' : bracketed(before.slice(bracket + 1))
+  return inside === 'formula' && neighbour(before.charAt(bracket - 1)) === 'chinese' ? 'remark' : inside
 }
 
 function neighbourAfter(text: string, at: number): Neighbour {
@@ -53,43 +69,62 @@ function neighbourAfter(text: string, at: number): Neighbour {
   if (character === '(' || character === '（') {
     return bracketed(text.slice(at + 1, at + LOOK_AROUND).split(/[)）]/, 1)[0])
   }
-  SignedFigure.lastIndex = at
-  return SignedFigure.test(text) ? 'figure' : neighbour(character)
+  if (isName(text, at)) return 'name'
+  Amount.lastIndex = at
+  if (Amount.test(text)) return 'amount'
+  NegativeFigure.lastIndex = at
+  return NegativeFigure.test(text) ? 'figure' : neighbour(character)
 }
 
-/** None in a text of too many, whose asterisks all stay. */
 export function findRuns(text: string): Run[] {
   const runs: Run[] = []
   let line = 0
-  let lineEnd = text.indexOf('\n')
-  let end = 0
-  for (let from = text.indexOf('*'); from >= 0; from = text.indexOf('*', end)) {
-    end = from + 1
-    while (text[end] === '*') end++
-    for (; lineEnd >= 0 && lineEnd < from; lineEnd = text.indexOf('\n', lineEnd + 1)) line++
-
+  // In one search: another one for the line ends would be made anew for each run by the engine's optimizer.
+  for (const { 0: marks, index: from } of text.matchAll(/\*+|\n/g)) {
+    if (marks === '\n') {
+      line++
+      continue
+    }
+    const end = from + marks.length
     WarnedShare.lastIndex = end
     const to = (end - from) % 2 === 1 && WarnedShare.test(text) ? end - 1 : end
     const [previousCharacter, nextCharacter] = [text.charAt(from - 1), text.charAt(to)]
     if (from === to || (Blank.test(previousCharacter) && Blank.test(nextCharacter))) continue
     const [before, after] = [neighbourBefore(text, from), neighbourAfter(text, to)]
-    if (runs.length === MAX_RUNS) return []
     runs.push({ from, to, before, after, previousCharacter, nextCharacter, line, stretch: 0 })
   }
   return runs
 }
 
-export const isQuantity = (side: Neighbour) => side === 'figure' || side === 'formula'
-const isOperand = (side: Neighbour) => side === 'latin' || isQuantity(side)
+const isFormula = (side: Neighbour) => side === 'formula' || side === 'remark'
+export const isQuantity = (side: Neighbour) => side === 'figure' || side === 'amount' || isFormula(side)
+const isOperand = (side: Neighbour) => side === 'latin' || side === 'name' || isQuantity(side)
 export const isBetweenWords = ({ before, after }: Run) => before !== 'gap' && after !== 'gap'
 
-/** "1.05**10", "(1+收益率)**年数" */
+/** "1.05**10", "(1+收益率)**年数", but neither "ETF**" nor "12%**" */
 export function isPower({ before, after }: Run): boolean {
-  return isOperand(before) && (isOperand(after) || (before === 'formula' && after !== 'gap'))
+  if (before === 'name' || before === 'amount' || after === 'name') return false
+  // "1.05**10倍"
+  if (after === 'amount') return before === 'figure'
+  return isOperand(before) && (isOperand(after) || (isFormula(before) && after !== 'gap'))
 }
 
 /** "成交额*0.0003", "a*b". Between two Chinese words it can also be markup. */
 export function isProduct(run: Run): boolean {
   const sides = [run.before, run.after]
   return isBetweenWords(run) && (sides.some(isQuantity) || sides.every(isOperand))
+}
+
+const ClosingPunctuation = /[,.;:!?)\]，。、；：！？）】》」』”’…]/
+export const Equation = /[=＝≈]/
+/** One word or figure: "12.5%", "超额收益", but not the middle of "(动量*权重)与(价值*权重)". */
+export const Phrase = /^(?![^(（]*[)）])[-+]?[^\s，。；：、！？,;:=＝+×÷/*]+$/
+
+export function canOpen({ before, nextCharacter }: Run, width: number): boolean {
+  if (/\s/.test(nextCharacter)) return width === 2 && before === 'gap'
+  return nextCharacter !== '' && !ClosingPunctuation.test(nextCharacter)
+}
+
+export function canClose({ previousCharacter }: Run, width: number): boolean {
+  return previousCharacter !== '' && (width === 2 || !/\s/.test(previousCharacter))
 }

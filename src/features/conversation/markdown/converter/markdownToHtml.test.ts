@@ -116,10 +116,28 @@ describe('inline text', () => {
     ['**盈亏 100*12.5*3**，**年化 = (1+r)**252 - 1**', ['盈亏 100*12.5*3', '年化 = (1+r)**252 - 1']],
     ['1.05**10 = 1.63，约**1.63倍**；(1+r)**(252/n)，回撤**12%**', ['1.63倍', '12%']],
     ['行业的*超额收益*仍为正，涨*12.5%*，*沪深300*指数', ['超额收益', '12.5%', '沪深300']],
+    ['**交易成本（佣金+印花税）**约0.15%，**胜率**55%', ['交易成本（佣金+印花税）', '胜率']],
+    ['**（T+1）**的，**结论：有效。\n**市盈率（P/E）**15倍，ETF**5%**', ['（T+1）', '市盈率（P/E）', '5%']],
     ['成交额*0.0003 元，以上为*估算*。\n*注：仅供参考*', ['估算', '注：仅供参考']],
   ])('emphasizes in %j only %j', (text, emphasized) => {
     const { document } = new JSDOM(markdownToHtml(text)).window
     expect([...document.querySelectorAll('strong, em')].map(element => element.textContent)).toEqual(emphasized)
+  })
+
+  it('reads generated prose as it is meant', () => {
+    const Bold =
+      '胜率~交易成本（佣金+印花税）~（T+1）~市盈率（P/E）~沪深300~+12.5%~15.2~注意：~“龙头”~盈亏 100*12.5*3~*ST康美'
+    const Plain =
+      '约0.15%~的~，~。\n~（年报）~2024年~ETF~ is ~，股价*100，~；(1+r)**252 - 1，~，年化 = (1+收益率)**年数；'
+    const pairs = fc.tuple(fc.constantFrom(...Plain.split('~')), fc.constantFrom(...Bold.split('~')))
+    fc.assert(
+      fc.property(fc.array(pairs, { minLength: 1, maxLength: 6 }), prose => {
+        const text = prose.map(([plain, bold]) => `${plain}**${bold}**`).join('')
+        const html = prose.map(([plain, bold]) => `${plain}<strong>${bold}</strong>`).join('')
+        expect(bare(text)).toBe(`<p>${html.replace(/\n/g, '<br>')}</p>`)
+      }),
+      { numRuns: 1000 },
+    )
   })
 
   it('finds the code spans and links that the plain, slow expressions find', () => {

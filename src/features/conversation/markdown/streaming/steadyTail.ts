@@ -3,7 +3,7 @@
  * paragraph, a link shows its address. While text arrives, such an end is held back or closed, so that what has been
  * drawn stays as it is.
  */
-import { endsInsideBold } from '../converter/asterisks'
+import { endsInsideBold } from '../converter/bold'
 import { endOfFence, endOfRun, isBlank } from '../converter/lines'
 
 /** Longer than any mark, label or address that is worth waiting for. */
@@ -38,9 +38,9 @@ function withClosedCode(line: string): string {
   return text.endsWith('`') ? text.slice(0, -1) : `${text}\``
 }
 
-/** What asterisks at the end are, only the text after them tells. An "S" may be the start of "*ST". */
+/** What asterisks at the end are, only the text after them tells. An "S" may be the start of "*ST", a digit an exponent. */
 function withoutUndecidedAsterisks(line: string): string {
-  const marksEnd = line.endsWith('S') ? line.length - 1 : line.length
+  const marksEnd = /[S\d]$/.test(line.slice(-1)) ? line.length - 1 : line.length
   let end = marksEnd
   while (line[end - 1] === '*') end--
   return end < marksEnd ? line.slice(0, end) : line
@@ -54,10 +54,9 @@ function withClosedBold(line: string): string {
 }
 
 function steadyLine(written: string): string {
-  if (written.length < LOOK_BACK && OnlyMarks.test(written)) return ''
-
   const line = withClosedCode(written)
-  return withClosedBold(line.endsWith('`') ? line : withoutEnd(line, OpenLink))
+  const steady = withClosedBold(line.endsWith('`') ? line : withoutEnd(line, OpenLink))
+  return steady.length < LOOK_BACK && OnlyMarks.test(steady) ? '' : steady
 }
 
 /** The start of "<think>" vanishes when the tag is complete, so nothing may be shown or decided by it. */
