@@ -1,6 +1,7 @@
 import { holdsAddress, replaceAddresses } from './addresses'
 import { replaceCodeSpans } from './codeSpans'
 import { emphasize } from './emphasis'
+import { replaceFormulas } from './formulas'
 import { isWebAddress, replaceLinks } from './links'
 import { Placeholders } from './placeholders'
 
@@ -12,7 +13,7 @@ interface HeldMarkup {
 
 /** The text must be escaped already. */
 export function renderInlineMarkdown(text: string): string {
-  if (!text.includes('`') && !text.includes('](') && !holdsAddress(text)) return emphasize(text)
+  if (!/[`$]|\]\(/.test(text) && !holdsAddress(text)) return emphasize(text)
 
   const held = new Placeholders<HeldMarkup>('mirt', text)
   const asHtml = (stretch: string) => held.restore(stretch, markup => markup.html)
@@ -20,7 +21,8 @@ export function renderInlineMarkdown(text: string): string {
   const withoutCode = replaceCodeSpans(text, (code, written) =>
     held.hold({ html: `<code class="md-inline-code">${code}</code>`, written }),
   )
-  const withoutLinks = replaceLinks(withoutCode, (label, target) => {
+  const withoutFormulas = replaceFormulas(withoutCode, written => held.hold({ html: written, written }))
+  const withoutLinks = replaceLinks(withoutFormulas, (label, target) => {
     if (!isWebAddress(target)) return label
     // A code span in the target comes back as written: its HTML would break out of the attribute.
     const written = held.restore(target, markup => markup.written)

@@ -79,6 +79,7 @@ describe('inline text', () => {
     ['**a** __b__ *c* ~~d~~', '<strong>a</strong> <strong>b</strong> <em>c</em> <del>d</del>'],
     ['***a*** one_two_three', '<em><strong>a</strong></em> one<em>two</em>three'],
     ['**a _b** c_', '<strong>a <em>b</em></strong><em> c</em>'],
+    ['$5 和 $6，_a_ 与 $7，**$w_{i}R_{j}$**', '$5 和 $6，<em>a</em> 与 $7，<strong>$w_{i}R_{j}$</strong>'],
     ['`*a*` ``b`c``', '<code>*a*</code> <code>b`c</code>'],
     ['[*a* `b`](HTTPS://x.cn/?a&b "t")', '<a href="HTTPS://x.cn/?a&amp;b">*a* <code>b</code></a>'],
     ['[*a*](javascript:b) ![c](d.png)', '<em>a</em> !c'],
@@ -103,6 +104,7 @@ describe('inline text', () => {
     '*注：按股价*总股本计算',
     '净利润*、营收*为预测，见 *.csv 和 *.xlsx',
     '从3~~5%升到8~~10%',
+    '$w_i$ 与收益 $R_i$，$x$ 为 file_name，见 $$\\sum_{i}[w_i](R_i)$$',
   ])('keeps the signs and names of %j', text => {
     expect(bare(text)).toBe(`<p>${text}</p>`)
   })
