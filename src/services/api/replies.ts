@@ -28,6 +28,12 @@ export function failureOfReply(status: number, body: unknown): ApiError {
   return new ApiError(status, code, adjustBalanceMessage(message, code), body)
 }
 
+/** Whether the body tells of a failure in the gateway's form. The pages of firewalls and proxies do not. */
+export function isGatewayFailure(body: unknown): boolean {
+  const { code, message } = toldFailure(body)
+  return code !== undefined || message !== undefined
+}
+
 function toldFailure(body: unknown): { code?: string; message?: string } {
   if (!isRecord(body)) return {}
   const error = isRecord(body.error) ? body.error : body

@@ -78,11 +78,13 @@ describe('connecting', () => {
 })
 
 describe('failures', () => {
-  const refusal = (status: number, code = 'X') => Promise.reject(new ApiError(status, code, '被拒绝'))
+  const refusal = (status: number, code = 'X', body: unknown = { code }) =>
+    Promise.reject(new ApiError(status, code, '被拒绝', body))
 
   it.each([
     ['401', () => refusal(401), '被拒绝', 'error', 1],
     ['403', () => refusal(403), '被拒绝', 'error', 1],
+    ["a firewall's 403", () => refusal(403, 'HTTP_403', '<html>Blocked</html>'), '被拒绝', 'reconnecting', 0],
     ['404', () => refusal(404), '实时服务暂不可用', 'reconnecting', 0],
     ['500', () => refusal(500), '被拒绝', 'reconnecting', 0],
     ['a bad address', () => refusal(503, 'NEXT_REALTIME_CONFIG_INVALID'), '被拒绝', 'error', 0],
@@ -108,7 +110,8 @@ describe('failures', () => {
     ['no JSON', sending('{'), '实时数据格式错误', 'stop'],
     ['over 2 MiB in bytes only', sending({ text: '沪'.repeat(700_000) }), '实时数据格式错误', 'stop'],
     ['a stream outage', error('STREAM_UNAVAILABLE'), '实时订阅失败', 'reconnect'],
-    ['maintenance', error('IN_MAINTENANCE', '维护中'), '维护中', 'stop'],
+    ['maintenance', error('MAINTENANCE', '系统维护中，请稍后重新登录'), '系统维护中，请稍后重新登录', 'reconnect'],
+    ['a refused right', error('FORBIDDEN', '无权订阅'), '无权订阅', 'stop'],
     ['a refused user', error('UNAUTHORIZED', '认证失败'), '认证失败', 'sign-out'],
   ])('on the socket: %s', async (_name, disturb, message, outcome) => {
     const { client, sockets, signOut, wait, dial, listen } = realtimeRig()
