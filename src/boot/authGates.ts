@@ -23,8 +23,7 @@ export function installAuthGates(container: Pinia): void {
     if (auth.status === 'error') throw auth.error ?? new Error('认证恢复失败')
   })
 
-  installAuthFailureHandler(async () => {
-    const rejectedToken = auth.session?.accessToken
+  installAuthFailureHandler(async rejectedToken => {
     auth.followStoredSession()
     // Another browser tab has signed in anew or out, and the stored session is no longer the rejected one.
     const isReplaced = rejectedToken !== undefined && auth.session?.accessToken !== rejectedToken

@@ -163,16 +163,23 @@ describe('when another browser tab', () => {
     expect(platform.navigations.map(call => call.url)).toEqual(goesOn ? [] : [SIGN_IN])
   })
 
-  it('has signed in anew, a rejected older token ends nothing', async () => {
+  it.each([
+    ['is told of later', false],
+    ['has just been told of', true],
+  ])('has signed in anew, which this one %s, a rejected older token ends nothing', async (_, isTold) => {
     storeSession()
     launchApp(MAIN)
-    await pause()
+    await expect.poll(() => realtimeClient.state).toBe('connected')
     gateway.accounts.revokeTokens()
     storeSession()
+
+    gateway.realtime.closeAll(4401)
     await expect(apiRequest('/api/sessions')).rejects.toThrow()
+    if (isTold) window.dispatchEvent(new StorageEvent('storage', { key: KEY }))
     await pause()
     expect([useAuthStore().status, platform.storage.has(KEY)]).toEqual(['authenticated', true])
     await apiRequest('/api/sessions')
+    await expect.poll(() => realtimeClient.state).toBe('connected')
   })
 })
 

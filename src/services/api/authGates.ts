@@ -11,13 +11,16 @@ export interface RequestCredential {
 export const credentialProvider: { current: (() => RequestCredential | null) | null } = { current: null }
 
 /** Each installation has a record of its own, so a run of an earlier one cannot write into a later one. */
-interface Gate {
-  task: () => Promise<unknown>
+interface Gate<Task = () => Promise<unknown>> {
+  task: Task
   run?: Promise<void>
 }
 
+/** Told which token was rejected; undefined when nobody was signed in. */
+type FailureHandler = (rejectedToken: string | undefined) => Promise<unknown>
+
 let initializer: Gate | undefined
-let failureHandler: Gate | undefined
+let failureHandler: Gate<FailureHandler> | undefined
 
 export function installAuthInitializer(task: () => Promise<unknown>): void {
   initializer = { task }
@@ -26,10 +29,10 @@ export function installAuthInitializer(task: () => Promise<unknown>): void {
 /** Runs the initializer once; every caller, now or later, shares its outcome. */
 export function awaitAuthInitialization(): Promise<void> {
   if (!initializer) return Promise.reject(new ApiError(503, 'AUTH_NOT_INITIALIZED', '认证尚未初始化'))
-  return (initializer.run ??= runTask(initializer))
+  return (initializer.run ??= runTask(initializer.task))
 }
 
-export function installAuthFailureHandler(task: () => Promise<unknown>): void {
+export function installAuthFailureHandler(task: FailureHandler): void {
   failureHandler = { task }
 }
 
@@ -37,12 +40,14 @@ export function installAuthFailureHandler(task: () => Promise<unknown>): void {
 export function handleAuthFailure(): Promise<void> {
   const gate = failureHandler
   if (!gate) return Promise.resolve()
+  // Noted at once: by the time the handler runs, another browser tab may have brought a new one.
+  const rejectedToken = credentialProvider.current?.()?.token
   // A timer, not a microtask: the caller must get to read its error before the sign-out wipes it.
   return (gate.run ??= new Promise<void>(resolve => setTimeout(resolve, 0))
-    .then(() => runTask(gate))
+    .then(() => runTask(() => gate.task(rejectedToken)))
     .finally(() => (gate.run = undefined)))
 }
 
-async function runTask(gate: Gate): Promise<void> {
-  await gate.task()
+async function runTask(task: () => Promise<unknown>): Promise<void> {
+  await task()
 }

@@ -1,6 +1,7 @@
 import { A_TICKET, anEvent, realtimeRig, type FakeSocket } from '@test/support/realtimeRig'
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { ApiError } from '@/services/api/apiError'
+import { credentialProvider } from '@/services/api/authGates'
 import { systemClock } from './clock'
 
 describe('connecting', () => {
@@ -209,6 +210,26 @@ describe('a change of account', () => {
     await connect()
 
     expect([client.state, sockets[0].isClosed, sockets[1].sent]).toEqual(['connected', true, []])
+  })
+
+  it('is not what happens when the same user signs in again, even if the old credential is refused then', async () => {
+    const signIn = (token: string) => {
+      credentialProvider.current = () => ({ token, userId: '1001', locale: 'zh-CN' })
+    }
+    onTestFinished(() => void (credentialProvider.current = null))
+    signIn('token-a')
+    const { client, socket, signOut, wait, connect, greet, listen } = realtimeRig({ credential: () => undefined })
+    const session = listen('session:s')
+    await connect()
+    signIn('token-b')
+    socket().receive(anEvent('session:s', 'snapshot', {}))
+    expect([client.state, session.events.length]).toEqual(['connected', 1])
+
+    socket().server.onClose(4401)
+    await wait(1000)
+    greet()
+    expect([client.state, signOut.mock.calls]).toEqual(['connected', []])
+    expect(socket().takeCommands()).toEqual([{ type: 'subscribe', channel: 'session:s' }])
   })
 
   it('does not use a ticket fetched for the previous account', async () => {

@@ -42,8 +42,10 @@ export class RealtimeClient {
   private sequence = 0
   /** Failures in a row since the last hello. */
   private retry = 0
-  /** The access token that the connection and the subscriptions belong to. */
-  private credential = ''
+  /** The user that the connection and the subscriptions belong to. */
+  private user = ''
+  /** The access token of the latest attempt. */
+  private token = ''
 
   constructor(options: RealtimeOptions = {}) {
     this.surroundings = resolveOptions(options)
@@ -62,17 +64,18 @@ export class RealtimeClient {
 
   /** Starts or joins an attempt. Resolves at the server's hello; after a rejection the client may still retry. */
   connect(): Promise<void> {
-    const token = this.surroundings.token()
-    if (this.credential !== '' && this.credential !== token) this.destroy()
+    const user = this.surroundings.user()
+    if (this.user !== '' && this.user !== user) this.destroy()
     if (this.connecting) return this.connecting.completion
-    if (this.connection && this.credential === token) return Promise.resolve()
+    if (this.connection && this.user === user) return Promise.resolve()
 
     const generation = this.hangUp()
     const attempt = new Attempt()
     this.connecting = attempt
-    this.credential = token
+    this.user = user
+    this.token = this.surroundings.token()
     this.setState(this.retry > 0 ? 'reconnecting' : 'connecting')
-    this.open(generation, token).catch((thrown: unknown) => {
+    this.open(generation, user).catch((thrown: unknown) => {
       if (generation === this.generation) this.failed(failureOfOpening(thrown))
     })
     return attempt.completion
@@ -101,7 +104,7 @@ export class RealtimeClient {
   destroy(): void {
     // Forget first: a state listener may connect again as soon as it hears "disconnected".
     this.channels.clear()
-    this.credential = ''
+    this.user = ''
     this.retry = 0
     this.disconnect()
   }
@@ -132,11 +135,11 @@ export class RealtimeClient {
     notify(this.stateListeners, state)
   }
 
-  private async open(generation: number, token: string): Promise<void> {
+  private async open(generation: number, user: string): Promise<void> {
     const address = this.surroundings.address()
     const ticket = await this.surroundings.ticket()
     if (generation !== this.generation) return
-    if (this.surroundings.token() !== token) throw new Error('登录状态已变化')
+    if (this.surroundings.user() !== user) throw new Error('登录状态已变化')
     if (typeof ticket !== 'string' || ticket.length < MIN_TICKET_LENGTH) throw new Error('实时连接凭证无效')
 
     this.connection = new Connection({
@@ -152,11 +155,15 @@ export class RealtimeClient {
     this.connection.open(listener => this.surroundings.socket(address, protocols, listener))
   }
 
+  private isSameUser(): boolean {
+    return this.user === this.surroundings.user()
+  }
+
   /** No data of one account may reach the listeners of another. */
   private admitFrame(): boolean {
-    const isSameAccount = this.credential === this.surroundings.token()
-    if (!isSameAccount) this.destroy()
-    return isSameAccount
+    const isAdmitted = this.isSameUser()
+    if (!isAdmitted) this.destroy()
+    return isAdmitted
   }
 
   private connected(): void {
@@ -166,8 +173,12 @@ export class RealtimeClient {
     this.channels.subscribeAll()
   }
 
-  private failed({ error, outcome }: Failure): void {
-    const isSameAccount = this.credential === this.surroundings.token()
+  private failed(failure: Failure): void {
+    const { error } = failure
+    const isSameUser = this.isSameUser()
+    // The user may have signed in anew in another browser tab: then only the old credential is refused.
+    const isOutdated = isSameUser && this.token !== this.surroundings.token()
+    const outcome = failure.outcome === 'sign-out' && isOutdated ? 'reconnect' : failure.outcome
     const generation = this.hangUp()
     this.takeAttempt()?.reject(error)
     this.channels.reportToAll(error)
@@ -177,8 +188,7 @@ export class RealtimeClient {
       if (outcome === 'reconnect') this.scheduleRetry()
       this.setState(outcome === 'reconnect' ? 'reconnecting' : 'error')
     }
-    // The user may have signed in anew in another browser tab: a refusal of the old credential must not end that.
-    if (outcome === 'sign-out' && isSameAccount) handleAuthFailure().catch(ignore)
+    if (outcome === 'sign-out' && isSameUser) handleAuthFailure().catch(ignore)
   }
 
   private scheduleRetry(): void {

@@ -24,11 +24,14 @@ async function requestTicket(): Promise<unknown> {
 
 /** Everything that the client takes from the world around it. */
 export function resolveOptions(options: RealtimeOptions) {
+  const token = () => options.credential?.() ?? credentialHeaders().Authorization ?? ''
   return {
     clock: options.clock ?? systemClock,
     address: () => options.url ?? realtimeAddress(AppConfig),
     ticket: () => options.ticket?.() ?? requestTicket(),
-    token: () => options.credential?.() ?? credentialHeaders().Authorization ?? '',
+    token,
+    /** Whose data it is. Signing in again gives the same user another token. */
+    user: () => options.credential?.() ?? credentialHeaders().uid ?? token(),
     random: () => options.random?.() ?? Math.random(),
     socket: (url: string, protocols: string[], listener: SocketListener) =>
       options.socket?.(url, protocols, listener) ??

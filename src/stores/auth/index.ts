@@ -139,7 +139,10 @@ export const useAuthStore = defineStore('auth', () => {
     if (!isH5Platform() || status.value !== 'authenticated' || !session.value) return
     const stored = loadSession(adapterKind()).session
     if (stored?.user.id === session.value.user.id) {
+      const isNew = stored.accessToken !== session.value.accessToken
       session.value = stored
+      // The old credential may have been refused by now, which has stopped the connection.
+      if (isNew) attempt(() => realtimeLifecycle.start())
       return
     }
     runLogoutHooks()
