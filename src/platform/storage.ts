@@ -73,3 +73,12 @@ export function onStoredElsewhere(report: (key: string | null) => void): () => v
   attempt(() => window.addEventListener('storage', listener))
   return () => attempt(() => window.removeEventListener('storage', listener))
 }
+
+/** A value that only this browser tab has, and has again after a reload. Undefined outside a browser. */
+export function readTabStorage(key: string): string | undefined {
+  return attempt(() => sessionStorage.getItem(key) ?? undefined)
+}
+
+export function writeTabStorage(key: string, value: string): void {
+  attempt(() => sessionStorage.setItem(key, value))
+}

@@ -1,7 +1,7 @@
 /** What is stored for one user, and goes when they sign out. Unfinished uploads are not among it: they can be resumed. */
 import { AppConfig } from '@/platform/config'
 import { removeStorage, storageKeys } from '@/platform/storage'
-import { workspaceStorageKey } from './next/saved/storageKey'
+import { asidePrefix, workspaceStorageKey } from './next/saved/storageKey'
 
 /** Followed by the user id, a colon and the conversation. */
 export const WORKBENCH_LAYOUT_PREFIX = 'mirt.workbench.layout:'
@@ -21,9 +21,11 @@ export function splitWidthStorageKey(userId: string): string | null {
 }
 
 export function removeUserStorage(userId: string): void {
-  const layoutKeys = storageKeys().filter(key => key.startsWith(`${WORKBENCH_LAYOUT_PREFIX}${userId}:`))
-  const keys = [workspaceStorageKey(userId, AppConfig.apiBaseUrl), splitWidthStorageKey(userId)]
-  for (const key of [...keys, keptMessagesStorageKey(userId), parkedUploadsStorageKey(userId), ...layoutKeys]) {
+  const recordKey = workspaceStorageKey(userId, AppConfig.apiBaseUrl)
+  const prefixes = [`${WORKBENCH_LAYOUT_PREFIX}${userId}:`, ...(recordKey ? [asidePrefix(recordKey)] : [])]
+  const listed = storageKeys().filter(key => prefixes.some(prefix => key.startsWith(prefix)))
+  const keys = [recordKey, splitWidthStorageKey(userId)]
+  for (const key of [...keys, keptMessagesStorageKey(userId), parkedUploadsStorageKey(userId), ...listed]) {
     if (key) removeStorage(key)
   }
 }

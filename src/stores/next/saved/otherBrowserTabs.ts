@@ -1,4 +1,7 @@
-/** Browser tabs of one user share one record. Each writes only the work that it has changed itself. */
+/**
+ * Browser tabs of one user share one record. Each writes only the work that it has changed itself, and none writes over
+ * what another has stored there meanwhile: that work is kept aside until its place is free.
+ */
 import { distinct } from '@/utils/lists'
 import { hasOwn, ownValue } from '@/utils/values'
 import { isSameData } from '../sameData'
@@ -10,6 +13,16 @@ type Work = Pick<
   'drafts' | 'referenceDrafts' | 'pendingSubmissions' | 'tabs' | 'workbenches' | 'operationReceipts'
 >
 type Table<T> = Record<string, T>
+type PartOf = (of: Work, key: string) => unknown
+
+interface MergedWork {
+  /** For the shared record. */
+  work: Work
+  /** The own work that found its place taken. */
+  aside: Work
+  /** The rest of it: what the next merge compares with. */
+  placed: Work
+}
 
 export const NO_WORK: Work = {
   drafts: {},
@@ -29,6 +42,10 @@ function submissionOf({ pendingSubmissions }: Work, key: string) {
   return ownValue(pendingSubmissions, key)
 }
 
+function requestIdOf(work: Work, key: string) {
+  return submissionOf(work, key)?.requestId
+}
+
 /** The tabs whose text or settings stand nowhere but here. */
 function unsavedTabsOf({ tabs }: Work): Table<WorkspaceTab> {
   const unsaved = tabs.filter(tab => tab.dirty && (tab.draft !== undefined || tab.settingsDraft))
@@ -39,7 +56,7 @@ function receiptsOf({ operationReceipts }: Work) {
   return Object.fromEntries(operationReceipts.map(receipt => [receipt.requestId, receipt]))
 }
 
-function differ(a: Work, b: Work, partOf: (of: Work, key: string) => unknown) {
+function differ(a: Work, b: Work, partOf: PartOf) {
   return (key: string) => !isSameData(partOf(a, key), partOf(b, key))
 }
 
@@ -57,10 +74,25 @@ function unsavedWorkOf(work: Work, id: string) {
   return tab && [tab.draft, tab.settingsDraft, tab.etag, tab.sourceRevision, tab.configRevision]
 }
 
+function unsavedTextOf(work: Work, id: string) {
+  return unsavedWorkOf(work, id)?.slice(0, 2)
+}
+
+/** The work at some keys. A conversation and a document's tab never have the same. */
+function workAt(work: Work, isWanted: (key: string) => boolean): Work {
+  const entriesOf = <T>(table: Table<T>) => Object.fromEntries(Object.entries(table).filter(([key]) => isWanted(key)))
+  return {
+    ...work,
+    drafts: entriesOf(work.drafts),
+    referenceDrafts: entriesOf(work.referenceDrafts),
+    pendingSubmissions: entriesOf(work.pendingSubmissions),
+    tabs: work.tabs.filter(tab => isWanted(tab.id)),
+  }
+}
+
 /** Which tabs are open is each browser tab's own affair. But no unsaved text goes with them, nor its place. */
-function mergeTabs(own: Work, before: Work, stored: Work): Pick<Work, 'tabs' | 'workbenches'> {
+function mergeTabs(own: Work, stored: Work, isChanged: (id: string) => boolean): Pick<Work, 'tabs' | 'workbenches'> {
   const [ownTexts, storedTexts] = [unsavedTabsOf(own), unsavedTabsOf(stored)]
-  const isChanged = differ(own, before, unsavedWorkOf)
   const unsaved = mergeTable(storedTexts, ownTexts, isChanged)
 
   const tabs = own.tabs.map(tab => {
@@ -82,16 +114,33 @@ function mergeTabs(own: Work, before: Work, stored: Work): Pick<Work, 'tabs' | '
 }
 
 /** `own` as far as it differs from `before`, which this tab held at its last write; the rest as it is stored. */
-export function withStoredWork(own: Work, before: Work, stored: Work): Work {
-  const isComposerChanged = differ(own, before, composerOf)
-  const isSubmissionChanged = differ(own, before, submissionOf)
-  const isReceiptChanged = differ(own, before, (work, key) => ownValue(receiptsOf(work), key))
-  return {
-    drafts: mergeTable(stored.drafts, own.drafts, isComposerChanged),
-    referenceDrafts: mergeTable(stored.referenceDrafts, own.referenceDrafts, isComposerChanged),
-    pendingSubmissions: mergeTable(stored.pendingSubmissions, own.pendingSubmissions, isSubmissionChanged),
+export function withStoredWork(own: Work, before: Work, stored: Work): MergedWork {
+  const isChanged = (partOf: PartOf) => differ(own, before, partOf)
+  // What stands there is neither nothing nor anything that this tab has read or written. A message on its way goes with
+  // the composer that it came from.
+  const isTaken = (key: string) =>
+    [composerOf, requestIdOf, unsavedTextOf].some(partOf =>
+      [NO_WORK, before, own].every(known => differ(stored, known, partOf)(key)),
+    )
+  const isWritten = (partOf: PartOf) => (key: string) => isChanged(partOf)(key) && !isTaken(key)
+  const isAside = (key: string) =>
+    isTaken(key) &&
+    [before, NO_WORK].every(other =>
+      [composerOf, submissionOf, unsavedWorkOf].some(partOf => differ(own, other, partOf)(key)),
+    )
+
+  const isReceiptChanged = isChanged((work, key) => ownValue(receiptsOf(work), key))
+  const work = {
+    drafts: mergeTable(stored.drafts, own.drafts, isWritten(composerOf)),
+    referenceDrafts: mergeTable(stored.referenceDrafts, own.referenceDrafts, isWritten(composerOf)),
+    pendingSubmissions: mergeTable(stored.pendingSubmissions, own.pendingSubmissions, isWritten(submissionOf)),
     operationReceipts: Object.values(mergeTable(receiptsOf(stored), receiptsOf(own), isReceiptChanged)),
-    ...mergeTabs(own, before, stored),
+    ...mergeTabs(own, stored, isWritten(unsavedWorkOf)),
+  }
+  return {
+    work,
+    aside: { ...workAt(own, isAside), operationReceipts: [] },
+    placed: workAt(own, key => !isAside(key)),
   }
 }
 

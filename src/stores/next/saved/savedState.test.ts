@@ -62,6 +62,14 @@ describe('after a restart', () => {
 })
 
 describe('the record', () => {
+  /** A second browser tab of the same user. */
+  async function openTab() {
+    const other = useNextStore(createPinia())
+    onTestFinished(other.dispose)
+    await other.initialize('1001')
+    return other
+  }
+
   it('is written 300 ms after typing pauses, whatever else changes, and every 2 s while it goes on', async () => {
     const next = await start()
     vi.useFakeTimers()
@@ -106,9 +114,7 @@ describe('the record', () => {
     await next.openSession(mine)
     next.persistWorkspace()
 
-    const other = useNextStore(createPinia())
-    onTestFinished(other.dispose)
-    await other.initialize('1001')
+    const other = await openTab()
     other.newSession()
     other.setDraft('')
     await other.openSession(theirs)
@@ -126,13 +132,47 @@ describe('the record', () => {
     expect(stored()?.pendingSubmissions[theirs].text).toBe('那边的消息')
   })
 
+  it.each([
+    ['first', 0],
+    ['last', 1],
+  ])('keeps the new message of one browser tab when another, which wrote %s, sends its own', async (_, place) => {
+    const tabs = [await start(), await openTab()]
+    tabs.forEach((tab, index) => {
+      tab.setDraft(`消息${index}`)
+      tab.persistWorkspace()
+    })
+    const [sender, waiting] = place === 0 ? tabs : [...tabs].reverse()
+    gateway.faults.loseReply('POST sessions/start')
+    await expect(waiting.send()).rejects.toThrow()
+    await sender.send()
+
+    waiting.persistWorkspace()
+    const next = await restart()
+    next.newSession()
+    expect([next.draft, next.pendingSubmission]).toMatchObject([waiting.draft, { text: waiting.draft }])
+    await next.retrySubmission()
+    next.newSession()
+    expect([next.draft, next.pendingSubmission]).toEqual(['', null])
+  })
+
+  it('keeps the unsaved text of a file that another browser tab edits and saves', async () => {
+    const file = { id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x', etag: 'e1' } as const
+    const [failing, saving] = [await start(), await openTab()]
+    for (const tab of [failing, saving]) {
+      tab.openTab(file)
+      tab.setTabDraft(file.id, tab === failing ? '没存上' : '存上了')
+      tab.persistWorkspace()
+    }
+    saving.updateTab(file.id, { dirty: false, etag: 'e2' })
+    saving.persistWorkspace()
+    expect((await restart()).tabs).toMatchObject([{ draft: '没存上', dirty: true, etag: 'e1' }])
+  })
+
   it('keeps the unsaved files and the receipts of another browser tab, until that saves or closes them', async () => {
     const [theirs, mine] = [gateway.conversation.seedSession(), gateway.conversation.seedSession()]
     const next = await start()
     next.persistWorkspace()
-    const other = useNextStore(createPinia())
-    onTestFinished(other.dispose)
-    await other.initialize('1001')
+    const other = await openTab()
     await other.openSession(theirs)
     for (const path of ['a.py', 'b.py']) {
       other.openTab({ id: `file:${path}`, kind: 'file', title: path, path, draft: 'x' })
@@ -165,9 +205,7 @@ describe('the record', () => {
 
     removeUserStorage('1001')
     lendCredential(gateway)
-    const other = useNextStore(createPinia())
-    onTestFinished(other.dispose)
-    await other.initialize('1001')
+    const other = await openTab()
     await other.openSession(gateway.conversation.seedSession())
     other.setDraft('刚写的')
     other.persistWorkspace()

@@ -6,6 +6,7 @@ import { attempt } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
 import type { NextState } from '../state'
 import { NEW_CONVERSATION } from '../types'
+import { useAsideRecord } from './asideRecord'
 import { isSameWork, NO_WORK, withStoredWork } from './otherBrowserTabs'
 import { workspaceStorageKey } from './storageKey'
 import type { WorkspaceRecord } from './types'
@@ -44,8 +45,9 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   const { state, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
   let quietTimer: ReturnType<typeof setTimeout> | undefined
   let deadlineTimer: ReturnType<typeof setTimeout> | undefined
-  /** This browser tab's own work when it last read or wrote the record. */
+  /** This browser tab's own work in the record when it last read or wrote that. */
   let lastSaved = NO_WORK
+  const asideRecord = useAsideRecord()
   /** The credential with which `lastSaved` was read or written. */
   let lastAccount: string | undefined
 
@@ -60,14 +62,32 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     state.restoredUserId = userId
 
     const record = readRecord()
-    lastSaved = record ?? NO_WORK
+    const aside = readAsideRecord(record)
+    const merged = record && aside && withStoredWork(record, NO_WORK, aside)
+    lastSaved = merged?.placed ?? record ?? NO_WORK
     lastAccount = currentAccount()
-    if (record) takeOver(record)
+    const whole = merged ? { ...record, ...merged.work } : (record ?? aside)
+    if (whole) takeOver(whole)
+  }
+
+  function parseRecord(value: unknown): WorkspaceRecord | null {
+    return parseWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, value)
   }
 
   function readRecord(): WorkspaceRecord | null {
     const key = storageKeyOf(state.userId)
-    return key ? parseWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, readStorage(key)) : null
+    return key ? parseRecord(readStorage(key)) : null
+  }
+
+  function readAsideRecord(record: WorkspaceRecord | null): WorkspaceRecord | null {
+    const key = storageKeyOf(state.userId)
+    if (!key || !isH5Platform()) return null
+
+    const fits = (value: unknown) => {
+      const aside = parseRecord(value)
+      return aside !== null && isSameWork(withStoredWork(aside, NO_WORK, record ?? NO_WORK).aside, NO_WORK)
+    }
+    return parseRecord(asideRecord.take(key, fits))
   }
 
   function takeOver(record: WorkspaceRecord): void {
@@ -104,13 +124,21 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     quietTimer ??= setTimeout(persistWorkspace, QUIET_MS)
   }
 
-  function withOtherBrowserTabs(own: WorkspaceRecord): WorkspaceRecord {
+  /** Writes the record, with what other browser tabs have stored in it. */
+  function writeRecord(key: string, own: WorkspaceRecord): void {
     const stored = isH5Platform() ? readRecord() : null
-    if (!stored || isSameWork(stored, lastSaved)) return own
+    const isShared = stored !== null && !isSameWork(stored, lastSaved)
+    if (!isShared) {
+      if (writeStorage(key, own)) lastSaved = own
+      if (isH5Platform()) asideRecord.save(key, null)
+      return
+    }
 
-    const merged = withStoredWork(own, lastSaved, stored)
-    const draft = ownValue(merged.drafts, own.sessionId ?? NEW_CONVERSATION)
-    return buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, { ...own, ...merged, draft }) ?? own
+    const { work, aside, placed } = withStoredWork(own, lastSaved, stored)
+    const draft = ownValue(work.drafts, own.sessionId ?? NEW_CONVERSATION)
+    const record = buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, { ...own, ...work, draft })
+    if (writeStorage(key, record ?? own)) lastSaved = placed
+    asideRecord.save(key, isSameWork(aside, NO_WORK) ? null : { ...own, ...aside })
   }
 
   /** A record that cannot be made to fit is not written, and the previous one stays. */
@@ -126,7 +154,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     attempt(() => {
       rememberComposerReferences()
       const record = buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, workspaceValuesOf(state))
-      if (record && writeStorage(key, withOtherBrowserTabs(record))) lastSaved = record
+      if (record) writeRecord(key, record)
     })
   }
 

@@ -11,3 +11,8 @@ export function workspaceStorageKey(userId: string, apiBaseUrl: string): string 
   if (apiBaseUrl.length > 512 || !API_BASE_PATTERN.test(apiBaseUrl)) return null
   return `mirt.next.workspace.v1:${encodeURIComponent(normalizeApiBase(apiBaseUrl))}:${userId}`
 }
+
+/** Of the records that browser tabs keep beside the one under this key. */
+export function asidePrefix(recordKey: string): string {
+  return `${recordKey}:tab:`
+}
