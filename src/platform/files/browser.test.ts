@@ -1,14 +1,16 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { chooseFiles } from './chooseFiles.h5'
 import { saveDownload } from './saveFile.h5'
+import * as elsewhere from './transferRequest'
+import { sendTransfer } from './transferRequest.h5'
 
 const download = { url: '/a', headers: {}, fileName: '年报.pdf', checkpoint() {} }
 let savedNames: string[]
 
 beforeEach(() => {
   savedNames = []
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   Object.assign(URL, { createObjectURL: () => 'blob:a', revokeObjectURL: vi.fn() })
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     savedNames.push(this.download)
@@ -55,4 +57,33 @@ it('gives a download up that is never answered', async () => {
     new Promise((_, reject) => signal?.addEventListener('abort', reject))
   vi.stubGlobal('fetch', silence)
   await Promise.all([expect(saveDownload(download)).rejects.toThrow('下载失败'), vi.advanceTimersByTimeAsync(120_000)])
+})
+
+describe('an upload that takes longer than its time-out', () => {
+  const upload = { url: '/a', method: 'PUT', headers: {}, data: new Blob(['abc']), timeoutMs: 120_000 } as const
+
+  it('goes on while there is progress', async () => {
+    const calls: XMLHttpRequest[] = []
+    vi.spyOn(XMLHttpRequest.prototype, 'send').mockImplementation(function (this: XMLHttpRequest) {
+      calls.push(this)
+    })
+    const abort = vi.spyOn(XMLHttpRequest.prototype, 'abort')
+    const sent = sendTransfer(upload)
+    for (let minute = 0; minute < 10; minute++) {
+      vi.advanceTimersByTime(60_000)
+      calls[0].upload.dispatchEvent(new ProgressEvent('progress'))
+    }
+    vi.advanceTimersByTime(119_999)
+    expect(abort).not.toHaveBeenCalled()
+    vi.advanceTimersByTime(1)
+    expect(abort).toHaveBeenCalledOnce()
+    calls[0].dispatchEvent(new ProgressEvent('abort'))
+    await expect(sent).rejects.toBeDefined()
+  })
+
+  it('has the time that a slow network needs where no progress is told', () => {
+    const request = vi.mocked(uni.request).mockReturnValue({} as never)
+    void elsewhere.sendTransfer({ ...upload, data: new ArrayBuffer(50 * 2 ** 20) })
+    expect(request.mock.calls[0][0].timeout).toBeGreaterThan(25 * 60_000)
+  })
 })
