@@ -70,6 +70,25 @@ it('goes on after a reload: takes what arrived, asks again for the rest, and let
   await button('发送').click({ trial: true })
 })
 
+it('leaves a file to the browser tab that uploads it, until that has been closed', async () => {
+  const { page, context, gateway, pick } = await openChat()
+  const held = gateway.faults.holdBeforeActing(PUT)
+  await pick('添加文件', [aFile('a.csv')])
+  await held.arrived
+
+  const other = await context.newPage()
+  await other.goto(page.url())
+  await other.locator('textarea').last().fill('不等它')
+  await userOf(other).button('发送').click({ trial: true })
+  expect(await other.getByText('a.csv').count()).toBe(0)
+
+  await page.reload()
+  await page.getByText('a.csv').first().waitFor()
+  expect(await other.getByText('a.csv').count()).toBe(0)
+  await page.close()
+  await other.getByText('a.csv').first().waitFor({ timeout: 30_000 })
+})
+
 it('gives a finished upload to the conversation in which it was picked', async () => {
   const { page, gateway, button, pick, chip } = await openChat()
   await button('今日盘面').click()

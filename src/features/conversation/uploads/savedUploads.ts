@@ -3,7 +3,7 @@ import { UploadTexts } from './uploadWording'
 import { AppConfig } from '@/platform/config'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { credentialHeaders } from '@/services/api/http'
-import { filledText, isCount, isRecord, textOf } from '@/utils/values'
+import { filledText, isCount, isRecord, listOrEmpty, textOf } from '@/utils/values'
 import { isUnfinished, type UploadEntry } from './uploadRow'
 
 type Row = UploadEntry['row']
@@ -19,11 +19,18 @@ export function uploadStorageKey(conversationKey: string): string {
   return uid ? `mirt.uploads.v1:${address}:${uid}:${encodeURIComponent(scope)}` : ''
 }
 
-export function saveRows(key: string, rows: Row[]): void {
+/** Rows that are not the store's own belong to another browser tab, and stay. */
+export function saveRows(key: string, rows: Row[], isOwn: (requestId: string) => boolean): void {
   if (!key) return
+  const others = storedItems(key).filter(item => restoredRow(item).some(({ requestId }) => !isOwn(requestId)))
   const records = rows.filter(isUnfinished).map(({ error, ...record }) => record)
-  if (records.length > 0) writeStorage(key, records.slice(-MAX_SAVED_ROWS))
+  const kept = [...others, ...records].slice(-MAX_SAVED_ROWS)
+  if (kept.length > 0) writeStorage(key, kept)
   else removeStorage(key)
+}
+
+function storedItems(key: string): unknown[] {
+  return listOrEmpty(key && readStorage(key)).slice(-MAX_SAVED_ROWS)
 }
 
 function restoredRow(item: unknown): Row[] {
@@ -37,6 +44,5 @@ function restoredRow(item: unknown): Row[] {
 }
 
 export function restoreRows(key: string): Row[] {
-  const stored = key ? readStorage(key) : null
-  return Array.isArray(stored) ? stored.slice(-MAX_SAVED_ROWS).flatMap(restoredRow) : []
+  return storedItems(key).flatMap(restoredRow)
 }

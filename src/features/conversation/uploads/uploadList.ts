@@ -1,8 +1,10 @@
 /** The rows of one store: what they show, what is kept of them, and who may still change them. */
 import { shallowRef } from 'vue'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
+import { holdAlone } from '@/platform/holdAlone'
+import { credentialHeaders } from '@/services/api/http'
 import type { FinishedUpload, UploadReceipt } from '@/services/api/records/uploads'
-import { uploadAuthorization } from '../transfer/uploadFiles'
+import { ignore } from '@/utils/attempt'
 import { isFinished } from '../transfer/uploadProtocol'
 import { currentAuthorization } from '../transfer/workspaceTransfer'
 import { restoreRows, saveRows, uploadStorageKey } from './savedUploads'
@@ -19,39 +21,82 @@ function shownRow({ row, file }: UploadEntry): UploadRow {
   return { ...row, canRetry: row.status === 'failed' && file !== undefined }
 }
 
-function restoreEntries(conversationKey: string): UploadEntry[] {
-  return restoreRows(uploadStorageKey(conversationKey)).map(row => ({ row, token: 0, mayHaveRecord: true }))
+/** Signing in again gives the same user another token. */
+function currentUser(): string {
+  return credentialHeaders().uid ?? currentAuthorization()
 }
 
 export function createUploadList(
   firstConversationKey: string,
   onReady: (receipt: FinishedUpload, conversationKey: string) => void,
+  /** Told of a row that another browser tab has left behind. */
+  onTakenOver: (requestId: string) => void,
 ) {
-  const account = uploadAuthorization()
+  const user = currentUser()
   let conversationKey = firstConversationKey
-  const entries = restoreEntries(conversationKey)
-  const rows = shallowRef(entries.map(shownRow))
+  const entries: UploadEntry[] = []
+  const rows = shallowRef<UploadRow[]>([])
+  /** Every request id that a row here has had. */
+  const ownIds = new Set<string>()
+  /** By request id: how to leave the row to other browser tabs. */
+  const holds = new Map<string, () => void>()
   const reportedIds = new Set<string>()
   let isDisposed = false
 
   /** Once this is false, nothing more is sent, written or reported: the rows belong to another user. */
-  const isAlive = () => !isDisposed && currentAuthorization() === account
+  const isAlive = () => !isDisposed && currentUser() === user
 
   function publish(): void {
     if (!isAlive()) return
     rows.value = entries.map(shownRow)
-    saveRows(
-      uploadStorageKey(conversationKey),
-      entries.map(entry => entry.row),
-    )
+    for (const { row } of entries) {
+      ownIds.add(row.requestId)
+      if (isUnfinished(row)) hold(row.requestId, ignore)
+    }
+    save(entries.map(({ row }) => row))
+    for (const { row } of entries) if (!isUnfinished(row)) letGo(row.requestId)
+  }
+
+  function save(ownRows: UploadEntry['row'][]): void {
+    saveRows(uploadStorageKey(conversationKey), ownRows, requestId => ownIds.has(requestId))
+  }
+
+  function hold(requestId: string, begin: () => void): void {
+    if (holds.has(requestId)) return
+    holds.set(requestId, ignore)
+    holds.set(requestId, holdAlone(`mirt.upload:${requestId}`, begin))
+  }
+
+  function letGo(requestId: string): void {
+    holds.get(requestId)?.()
+    holds.delete(requestId)
+  }
+
+  /** Another browser tab may be at work on some rows. Those stay its own until it has been closed. */
+  function takeUpSavedRows(): void {
+    const key = uploadStorageKey(conversationKey)
+    for (const { requestId } of restoreRows(key)) {
+      let isLate = false
+      hold(requestId, () => {
+        const isWanted = isAlive() && key === uploadStorageKey(conversationKey)
+        const row = isWanted && restoreRows(key).find(saved => saved.requestId === requestId)
+        if (!row) return letGo(requestId)
+        entries.push({ row, token: 0, mayHaveRecord: true })
+        publish()
+        if (isLate) onTakenOver(requestId)
+      })
+      isLate = true
+    }
   }
 
   /** The rows join those that are saved for the other conversation. */
   function moveTo(otherConversationKey: string): void {
     if (!isAlive()) return
-    saveRows(uploadStorageKey(conversationKey), [])
+    save([])
     conversationKey = otherConversationKey
-    entries.unshift(...restoreEntries(conversationKey))
+    const moved = entries.splice(0)
+    takeUpSavedRows()
+    entries.push(...moved)
     publish()
   }
 
@@ -84,7 +129,9 @@ export function createUploadList(
       beginWork(entry)
       releaseFile(entry)
     }
+    holds.forEach(release => release())
   }
 
+  takeUpSavedRows()
   return { entries, rows, isAlive, publish, moveTo, beginWork, show, applyReceipt, dispose }
 }

@@ -38,7 +38,7 @@ function entryFor(file: PickedFile): UploadEntry {
 const isUnderWay = ({ row }: UploadEntry) => row.status === 'pending' || row.status === 'uploading'
 
 export function createUploadStore(conversationKey: string, host: UploadHost) {
-  const list = createUploadList(conversationKey, host.onReady)
+  const list = createUploadList(conversationKey, host.onReady, requestId => void check(requestId))
   const { entries, isAlive } = list
   let isChoosing = false
   /** The chooser is open, or the app still copies what was picked: on Android that takes seconds for a large file. */

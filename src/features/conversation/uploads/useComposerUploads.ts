@@ -75,7 +75,7 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
   }
 
   watch(
-    // With a new credential the old stores are dead, and their rows have to be taken up again.
+    // For another user the old stores are dead, and the saved rows have to be taken up again.
     [currentKey, () => next.generation, () => auth.session?.accessToken],
     ([, generation], [, generationBefore]) => {
       if (generation !== generationBefore) disposeStores()
