@@ -16,12 +16,8 @@ export function useSectionVisit(isInSight: () => boolean) {
 
   // Signing out clears the store first and the session a moment later. A load in between would be answered with 401.
   const isActive = computed(() => isInSight() && auth.session !== null && next.userId !== '')
-  const account = [
-    () => next.generation,
-    () => next.userId,
-    () => auth.session?.user.id,
-    () => auth.session?.accessToken,
-  ]
+  // Not the access token: the same user may get another one while a form is being filled in.
+  const account = [() => next.generation, () => next.userId, () => auth.session?.user.id]
 
   // Counted, so that leaving and returning within one tick is noticed as well.
   const visitCount = ref(0)

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { sessionFor } from '@test/support/gateway'
 import { until } from '@test/support/nextStore'
 import { useSectionRig } from '@test/support/section'
 import { afterEach, describe, expect, it, vi } from 'vitest'
@@ -12,9 +13,9 @@ const sent = (match: string, field: string) =>
   gateway.requests(match).map(request => (request.body as Record<string, unknown>)[field])
 
 async function openScreen() {
-  const { screen, next } = await open('schedules', createSchedulesScreen)
+  const { screen, next, auth } = await open('schedules', createSchedulesScreen)
   await until(() => screen.list.tasks.length > 0)
-  return { ...screen, next }
+  return { ...screen, next, auth }
 }
 
 async function openNewTask() {
@@ -64,6 +65,13 @@ describe('saving', () => {
     await saving
     expect([editor.isOpen, editor.form.prompt]).toEqual([true, '汇总新闻和公告'])
     expect(changes.notice).toBe('此前设置已保存，当前新修改尚未保存')
+  })
+
+  it('keeps what was typed when the same user signs in again in another browser tab', async () => {
+    const { editor, auth } = await openNewTask()
+    auth.session = sessionFor(gateway)
+    await nextTick()
+    expect([editor.isOpen, editor.form.title]).toEqual([true, '锂电日报'])
   })
 
   it('keeps the form and its request id when the user leaves during the save', async () => {

@@ -100,8 +100,11 @@ describe('creating', () => {
     expect(editor).toMatchObject({ name: '', cash: '10000000', choice: { strategyId: '' } })
   })
 
-  it('leaves nothing of an open create to the next user', async () => {
+  it('leaves nothing of an open create to the next user, but all to the same one', async () => {
     const { editor, auth, change } = await fillNewAccount()
+    auth.session = sessionFor(gateway)
+    await change({})
+    expect(editor.name).toBe(' 新账户 ')
     gateway.faults.loseReply(CREATE)
     await editor.saveSimulationAccount()
     auth.session = sessionFor(gateway, 1002)

@@ -36,7 +36,6 @@ const describeLoadFailure = (failure: unknown) => failureText(failure, '仿真�
 
 export function useAccountEditor(props: AccountEditorProps, events: EditorEvents) {
   const auth = useAuthStore()
-  const credential = [() => auth.session?.user.id, () => auth.session?.accessToken]
   // Single values, not the account's record: that is new after a poll, and would empty the form.
   const subject = [
     () => props.open,
@@ -46,7 +45,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     () => props.account?.binding?.version_id,
     () => props.initialVersion?.strategyId,
     () => props.initialVersion?.id,
-    ...credential,
+    () => auth.session?.user.id,
   ]
   const createGuard = () => useRequestGuard(...subject, () => props.active)
   const guard = createGuard()
@@ -187,7 +186,11 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     }
   }
 
-  watch(credential, () => (pendingCreate.value = null), { flush: 'sync' })
+  watch(
+    () => auth.session?.user.id,
+    () => (pendingCreate.value = null),
+    { flush: 'sync' },
+  )
   watch(subject, fillFields, { immediate: true })
   watch([...subject, () => props.active], () => isShown.value && loadEditorData(), { immediate: true })
 
