@@ -55,14 +55,24 @@ export const components: Components = require('j-component')
 export const exparser: Exparser = require('miniprogram-exparser')
 export const compiler: Compiler = require('miniprogram-compiler')
 
-/** Sends an event as WeChat's view does. */
-export function dispatchEvent(element: Element, type: string, detail: object, touches: object[] = []) {
+/** Sends an event as WeChat's view does, which says when it came up there; now unless given. */
+export function dispatchEvent(
+  element: Element,
+  type: string,
+  detail: object,
+  touches: object[] = [],
+  timeStamp?: number,
+) {
   const event = exparser.Event.create(type, detail, {
     originalEvent: { preventDefault() {} },
     bubbles: /^(tap|touch|long|animation|transition)/.test(type),
     capturePhase: true,
     composed: true,
-    extraFields: { touches: type === 'touchend' ? [] : touches, changedTouches: touches },
+    extraFields: {
+      touches: type === 'touchend' ? [] : touches,
+      changedTouches: touches,
+      ...(timeStamp !== undefined && { timeStamp }),
+    },
   })
   exparser.Event.dispatchEvent((element as EngineElement).__wxElement, event)
 }

@@ -44,8 +44,8 @@ export function createScreen(currentPage: () => HTMLElement | undefined, errors:
 
   const findByLabel = (label: string) => findByAttribute('aria-label', label)
 
-  async function fire(target: Target, type: string, detail: object = {}, touches: object[] = []) {
-    dispatchEvent(await resolve(target), type, detail, touches)
+  async function fire(target: Target, type: string, detail: object = {}, touches: object[] = [], timeStamp?: number) {
+    dispatchEvent(await resolve(target), type, detail, touches, timeStamp)
     await sleep(SETTLE_MS)
   }
 

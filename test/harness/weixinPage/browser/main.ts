@@ -86,11 +86,11 @@ for (const [domType, type] of Object.entries(EVENT_NAMES) as [keyof typeof EVENT
     const drawn = event.composedPath().map(drawnFrom).find(Boolean)
     if (!drawn) return
     if (domType === 'contextmenu') event.preventDefault()
-    const { clientX, clientY } = event
+    const { clientX, clientY, timeStamp } = event
     const box = drawn.element.getBoundingClientRect()
     const inCanvas = drawn.builtIn.canvas ? { x: clientX - box.left, y: clientY - box.top } : {}
     const touch = { identifier: 0, clientX, clientY, pageX: clientX, pageY: clientY, ...inCanvas }
-    window.sendEvent(drawn.node.key, type, { x: clientX, y: clientY }, [touch])
+    window.sendEvent(drawn.node.key, type, { x: clientX, y: clientY }, [touch], timeStamp)
   })
 }
 
