@@ -1,6 +1,7 @@
 /** What a user does on the web page, whatever the section: controls are found by their accessible names. */
 import { readFileSync } from 'node:fs'
 import type { Locator, Page } from 'playwright-core'
+import { readingTime } from './readingTime'
 
 type Name = string | RegExp
 type PickedFiles = Parameters<Locator['setInputFiles']>[0]
@@ -15,6 +16,8 @@ export function userOf(page: Page) {
   async function choose(select: string, option: Name) {
     await page.getByRole('combobox', { name: select }).click()
     await page.getByRole('option', { name: option, exact: true }).first().click()
+    // The option lay over what may be pressed next.
+    await readingTime()
   }
 
   async function pick(buttonName: string, files: PickedFiles) {

@@ -240,3 +240,18 @@ it('renders the same few components for a keystroke beside 500 turns as beside o
   expect(besideOne).not.toContain('NextChat')
   expect(await rendersWhileTyping(500)).toEqual(besideOne)
 })
+
+it('sends no example by the double click that closes the description over it', async () => {
+  const { page, sent } = await openChat({ viewport: 'phone' })
+  const card = page.locator('.stack__main').last()
+  await page.getByText('完整说明').first().click()
+  await page.getByRole('dialog').waitFor()
+  const { x, y, width } = (await card.boundingBox())!
+  await page.mouse.dblclick(x + width / 2, y + 20)
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(sent()).toEqual([])
+
+  await readingTime()
+  await card.click()
+  await expect.poll(() => sent().length).toBe(1)
+})

@@ -30,3 +30,24 @@ it('searches, and renames from the menu of a long press', async () => {
   await mp.tapText('确定')
   await mp.findByLabel('今日盘面复盘')
 })
+
+it('unpins one conversation by a double tap, though the next has moved under the finger', async () => {
+  const mp = await openWeixin({ route: MAIN_ROUTE, signedIn: true })
+  await mp.tapLabel('打开导航')
+  const pins = () =>
+    mp.findAll('.session-row__pin').filter(pin => /^取消置顶/.test(String(mp.attribute(pin, 'aria-label'))))
+  await mp.waitFor('the list', () => pins().length === 2)
+  const place = { clientX: 300, clientY: 200 }
+
+  for (const [time, left] of [
+    [1_000, 1],
+    [1_200, 1],
+    [2_000, 0],
+  ]) {
+    const [pin] = pins()
+    await mp.fire(pin, 'touchstart', {}, [place], time)
+    await mp.fire(pin, 'tap', { x: 300, y: 200 }, [place], time + 50)
+    await mp.waitFor('the new list', () => pins().length === left)
+  }
+  expect(mp.gateway.requests('PATCH sessions/:id')).toHaveLength(2)
+})

@@ -31,6 +31,11 @@ export const buttonProps = {
   haspopup: String as PropType<'menu' | 'listbox' | 'dialog'>,
   /** The id of the element that the button has opened. */
   controls: String,
+  /**
+   * A name for buttons that may be pressed in quick succession, although each press moves the next one under the finger
+   * or takes the button away until it is needed again.
+   */
+  series: String,
 } as const
 
 export function buttonClasses(props: ExtractPropTypes<typeof buttonProps>): string[] {

@@ -1,7 +1,4 @@
-import { pressTime } from '@/platform/input/pressTime'
-
-/** The longest double click of the usual systems. Nobody reads what has come up and answers it in less. */
-const DOUBLE_PRESS_MS = 500
+import { DOUBLE_PRESS_MS, pressTime } from '@/platform/input/pressTime'
 
 /**
  * Keeps a double click on one control from also pressing what comes up in its place. Ask it at every press of either:

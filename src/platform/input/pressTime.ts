@@ -1,3 +1,6 @@
+/** The longest double click of the usual systems. Nobody reads what has come up and answers it in less. */
+export const DOUBLE_PRESS_MS = 500
+
 /** The time of the press that is being handled, on the clock of the platform's events. */
 let pressedAt: number | undefined
 

@@ -1,0 +1,67 @@
+/** The second half of a double press must not reach what the first one has uncovered, or what has moved in. */
+import { DOUBLE_PRESS_MS } from '@/platform/input/pressTime'
+
+/** How far the halves of a double press lie apart at most. */
+const DOUBLE_PRESS_PX = 24
+/** A tap that comes this long after the last touch was made without one, by a screen reader. */
+const LONGEST_HOLD_MS = 10_000
+/** As many as anyone makes within a double press. */
+const KEPT_PRESSES = 8
+
+interface Press {
+  x: number
+  y: number
+  /** On the clock of the platform's events. */
+  at: number
+  /** Whether what was pressed can still be pressed there. */
+  isUnchanged?(): boolean
+}
+
+interface NotedPress extends Press {
+  takers: unknown[]
+  isStray: boolean
+}
+
+/** What an event tells of its press: a browser counts its clicks, the framework gives its place. */
+export interface PressEvent {
+  timeStamp: number
+  detail?: number | object | null
+}
+
+/** The newest first. */
+let presses: NotedPress[] = []
+
+export function notePress(press: Press): void {
+  presses = [{ ...press, takers: [], isStray: false }, ...presses.slice(0, KEPT_PRESSES - 1)]
+}
+
+/** For a press that became something else, such as scrolling. */
+export function forgetPress(): void {
+  presses = presses.slice(1)
+}
+
+/** Keys and screen readers press without one. */
+function hasPointer({ detail }: PressEvent): boolean {
+  return typeof detail === 'object' ? detail !== null && 'x' in detail : Boolean(detail)
+}
+
+/**
+ * Asked by whatever is pressed, at each press: whether it has to leave this one out. `taker` stands for it, and its own
+ * presses may follow as quickly as they like.
+ */
+export function isStrayPress(taker: unknown, event: PressEvent): boolean {
+  const { timeStamp } = event
+  // The mini-program hands taps over late: the next touch may have been noted by now.
+  const place = presses.findIndex(({ at }) => at <= timeStamp)
+  const press = presses[place]
+  if (!press || !hasPointer(event) || timeStamp - press.at > LONGEST_HOLD_MS) return false
+  press.takers.push(taker)
+
+  // One that was left out does not count, or a button could stay dead for as long as it is pressed.
+  const before = presses.slice(place + 1).find(({ isStray }) => !isStray)
+  if (!before || press.at - before.at >= DOUBLE_PRESS_MS) return false
+  if (Math.hypot(press.x - before.x, press.y - before.y) >= DOUBLE_PRESS_PX) return false
+  if (before.takers.includes(taker) || before.isUnchanged?.()) return false
+  press.isStray = true
+  return true
+}
