@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isStrayPress, notePress } from './strayPress'
+import { isStrayPress, notePress, spendPress } from './strayPress'
 
 let now = 0
 
@@ -80,4 +80,12 @@ it('tells taps apart that come after the next touch, and takes keys and screen r
     ['restart', { timeStamp: now + 290, detail: {} }],
   ] as const
   expect(taps.map(([taker, event]) => isStrayPress(taker, event))).toEqual([false, true, false, false])
+})
+
+it('keeps the release of a long press from what has come up under the finger', () => {
+  now += 10_000
+  notePress({ x: 0, y: 0, at: now })
+  spendPress()
+  expect(isStrayPress('menu', { timeStamp: now + 1_500, detail: 1 })).toBe(true)
+  expect(pressInTurn([[0, 0, 'menu']])).toEqual(['menu'])
 })

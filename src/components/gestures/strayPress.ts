@@ -20,6 +20,7 @@ interface Press {
 interface NotedPress extends Press {
   takers: unknown[]
   isStray: boolean
+  isSpent?: boolean
 }
 
 /** What an event tells of its press: a browser counts its clicks, the framework gives its place. */
@@ -40,6 +41,11 @@ export function forgetPress(): void {
   presses = presses.slice(1)
 }
 
+/** For a long press: what lies under the finger now must not hear of its release. */
+export function spendPress(): void {
+  if (presses[0]) presses[0].isSpent = true
+}
+
 /** Keys and screen readers press without one. */
 function hasPointer({ detail }: PressEvent): boolean {
   return typeof detail === 'object' ? detail !== null && 'x' in detail : Boolean(detail)
@@ -55,6 +61,7 @@ export function isStrayPress(taker: unknown, event: PressEvent): boolean {
   const place = presses.findIndex(({ at }) => at <= timeStamp)
   const press = presses[place]
   if (!press || !hasPointer(event) || timeStamp - press.at > LONGEST_HOLD_MS) return false
+  if (press.isSpent) return true
   press.takers.push(taker)
 
   // One that was left out does not count, or a button could stay dead for as long as it is pressed.

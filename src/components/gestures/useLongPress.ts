@@ -1,16 +1,10 @@
-import { onScopeDispose, withModifiers } from 'vue'
+import { onScopeDispose } from 'vue'
 import type { MenuPoint } from '@/components/menu/hostedMenu'
 import { touchPoint, type GestureEvent } from './gestures'
+import { spendPress } from './strayPress'
 
 const HOLD_MS = 1_000
 const MAX_DRIFT_PX = 10
-
-/**
- * A web view would follow a long press with a click on whatever lies under the finger now: the menu or its scrim.
- * The native app can prevent that only by a modifier and takes one listener for an event on each element:
- * so this `touchend` listener comes and goes with the menu, and sits on the row's buttons.
- */
-export const preventClick = withModifiers(() => {}, ['prevent'])
 
 /** One finger resting on a row. The platforms' own long press fires too early for a list that is also scrolled. */
 export function useLongPress<Row>(onHeld: (row: Row, point: MenuPoint) => void, holdMs = HOLD_MS) {
@@ -24,7 +18,13 @@ export function useLongPress<Row>(onHeld: (row: Row, point: MenuPoint) => void, 
   function start(row: Row, event: GestureEvent) {
     cancel()
     const origin = touchPoint(event)
-    if (origin) press = { origin, timer: setTimeout(() => onHeld(row, origin), holdMs) }
+    if (origin) press = { origin, timer: setTimeout(() => hold(row, origin), holdMs) }
+  }
+
+  /** A web view may follow a long press with a click on whatever lies under the finger now: the menu or its scrim. */
+  function hold(row: Row, origin: MenuPoint) {
+    spendPress()
+    onHeld(row, origin)
   }
 
   function move(event: GestureEvent) {
