@@ -90,3 +90,24 @@ it('shows the costs of a turn inside the window, and gives the focus back', asyn
   await popup.waitFor({ state: 'detached' })
   expect(await trigger.evaluate(button => button === document.activeElement)).toBe(true)
 })
+
+it('closes the costs of an earlier turn when the user scrolls, and not because an answer arrives', async () => {
+  const { page, gateway, sessionId } = await openAnswer('好的', 'phone')
+  const answer = beginAnswer(gateway, sessionId)
+  answer.write('开始')
+  await page.getByText('开始').waitFor()
+  await page.getByLabel('查看运行详情').click()
+  const popup = page.getByRole('dialog', { name: '运行详情' })
+  await popup.getByText('本轮实际算力为零。').waitFor()
+
+  const scroller = page.locator('.thread-scroller')
+  const offset = () => scroller.evaluate(view => view.scrollTop)
+  answer.write('\n\n段落'.repeat(40))
+  await expect.poll(offset).toBeGreaterThan(200)
+  answer.finish()
+  await page.getByLabel('查看运行详情').nth(1).waitFor()
+  expect(await popup.isVisible()).toBe(true)
+
+  await scroller.evaluate(view => view.scrollBy(0, -200))
+  await popup.waitFor({ state: 'detached' })
+})
