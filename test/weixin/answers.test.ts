@@ -72,6 +72,14 @@ it('sends a table of 1,000 rows in small updates, stored or arriving', async () 
   expect(Math.max(...app.updateBytes)).toBeLessThanOrEqual(256 * 1024)
 })
 
+it('shows a table of 1,000 rows of which one holds a file', async () => {
+  const text = (STOCK_TABLE_HEAD + stockRows(1000).join('')).replace('样本500', '[样本500](./a.md)')
+  const { app } = await openConversation([{ text: '全部', script: [started(), say(text), end('completed')] }])
+  await app.waitForText('600999.SH')
+  await app.findByLabel('打开 样本500')
+  expect(app.findAll('.inline-parts')).toHaveLength(1)
+})
+
 it("shows an answer's buttons and its costs, and opens an asset", async () => {
   const { app } = await openConversation(['回测一下'])
   await app.tapLabel('查看运行详情')

@@ -9,10 +9,12 @@ import { GatewayApi } from '@/services/api/gatewayApi'
 import { useNextStore } from '@/stores/next'
 import MarkdownContent from './MarkdownContent.vue'
 import NextConversationMarkdown from './NextConversationMarkdown.vue'
+import InlineParts from './view/InlineParts.vue'
 
 const converted = vi.hoisted(() => ({ characters: 0 }))
 vi.mock('./view/HtmlView.vue', () => import('./view/HtmlView.h5.vue'))
 vi.mock('./view/CodeBlock.vue', () => import('./view/CodeBlock.h5.vue'))
+vi.mock('./view/ObjectTableRows.vue', () => import('./view/ObjectTableRows.h5.vue'))
 vi.mock('./converter/markdownToHtml', async importOriginal => {
   const converter = await importOriginal<typeof import('./converter/markdownToHtml')>()
   const markdownToHtml: typeof converter.markdownToHtml = (text, theme) => {
@@ -152,4 +154,13 @@ it('draws only the last piece of a growing table or code block anew, and leaves 
     expect(pieces.slice(0, -1)).toEqual(piecesBefore.slice(0, -1))
     expect(view.text().replace(/\s/g, '')).toContain(more.replace(/[\s|]/g, ''))
   }
+})
+
+it.each([
+  ['table', `|a|b|\n|---|---|\n${'|**1**|2|\n'.repeat(40)}|[数据](./data)|2|`],
+  ['list', `${'- **1**\n'.repeat(40)}- [数据](./data)`],
+])('makes components only for the objects of a %s', (_kind, text) => {
+  const view = show(text)
+  expect(view.findAll('strong')).toHaveLength(40)
+  expect(view.findAllComponents(InlineParts)).toHaveLength(1)
 })
