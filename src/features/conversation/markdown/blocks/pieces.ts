@@ -32,17 +32,18 @@ export function createPieceMemory(): PieceMemory {
 }
 
 /** Cuts only after full pieces, so the cuts stay where they are when more lines follow. */
-function cutIntoPieces(lines: readonly string[], maxLines: number): string[][] {
+function cutIntoPieces(lines: readonly string[], maxLines: number, minCharacters = 0): string[][] {
   const pieces: string[][] = []
-  let room = 0
+  let characters = 0
   for (const line of lines) {
     const last = pieces[pieces.length - 1]
-    if (last && last.length < maxLines && room > 0) last.push(line)
+    const isFull = last?.length >= maxLines || characters >= MAX_CHARACTERS
+    if (last && (!isFull || characters < minCharacters)) last.push(line)
     else {
       pieces.push([line])
-      room = MAX_CHARACTERS
+      characters = 0
     }
-    room -= line.length
+    characters += line.length
   }
   return pieces
 }
@@ -51,6 +52,8 @@ export function codePieces(lines: readonly string[]): string[][] {
   return cutIntoPieces(lines, MAX_CODE_LINES)
 }
 
+/** Each piece knows all columns. Short rows share one, or thousands of them would cost far more than their text. */
 export function rowPieces(lines: readonly string[], columns: number): string[][] {
-  return cutIntoPieces(lines, Math.max(1, Math.min(MAX_TABLE_ROWS, Math.floor(MAX_TABLE_CELLS / columns))))
+  const maxRows = Math.max(1, Math.min(MAX_TABLE_ROWS, Math.floor(MAX_TABLE_CELLS / columns)))
+  return cutIntoPieces(lines, maxRows, columns)
 }

@@ -40,15 +40,17 @@ function firstWidth(header: string, first = ''): number {
 /** The widths after more rows. Cells and header are HTML. `widthsBefore` is empty for the first rows. */
 export function columnWidths(header: readonly string[], rows: string[][], widthsBefore: readonly number[]): number[] {
   const texts = rows.map(cells => cells.map(withoutTags))
-  return header.map((title, column) => {
-    let width = widthsBefore[column] ?? firstWidth(withoutTags(title), texts[0]?.[column])
-    for (const cells of texts) {
-      const cell = cells[column] ?? ''
-      const needed = cell.length + 1 > width ? widthNeededBy(cell) : 0
-      if (needed > width) width = needed + SPARE_WIDTH
-    }
-    return width
-  })
+  const widths = header.map(
+    (title, column) => widthsBefore[column] ?? firstWidth(withoutTags(title), texts[0]?.[column]),
+  )
+  // By rows: a short one may hold few of thousands of columns.
+  for (const cells of texts) {
+    cells.forEach((cell, column) => {
+      const needed = cell.length + 1 > widths[column] ? widthNeededBy(cell) : 0
+      if (needed > widths[column]) widths[column] = needed + SPARE_WIDTH
+    })
+  }
+  return widths
 }
 
 export function widthInPx(width: number): number {

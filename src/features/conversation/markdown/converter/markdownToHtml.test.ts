@@ -3,6 +3,7 @@ import fc from 'fast-check'
 import { JSDOM } from 'jsdom'
 import { describe, expect, it } from 'vitest'
 import { splitInlineParts } from '../blocks/inlineParts'
+import { createStreamParser } from '../streaming/streamParser'
 import { replaceCodeSpans } from './codeSpans'
 import { replaceLinks } from './links'
 import { markdownToHtml } from './markdownToHtml'
@@ -221,5 +222,8 @@ describe('hostile text', () => {
   it('does not multiply the columns of a table by its empty rows', () => {
     const text = `${'|a'.repeat(2000)}\n${'|---'.repeat(2000)}\n${'|\n'.repeat(2000)}`
     expect(markdownToHtml(text).match(/<td/g)?.length).toBeLessThan(text.length)
+    const [table] = createStreamParser({ theme: 'light' })(text, false).flat()
+    const cells = table.kind === 'htmlTable' && table.pieces.map(rows => rows.split('<td').length - 1)
+    expect(cells && cells.reduce((sum, count) => sum + count)).toBeLessThan(text.length)
   })
 })

@@ -13,6 +13,7 @@ const LINE = '1px solid rgba(128,128,128,.22)'
 const MONOSPACE = 'font-family:monospace;font-family:var(--font-mono,monospace);'
 /** In em, on each side of a cell's text. */
 export const CELL_SPACE = 0.7
+const TABLE = 'width:100%;border-collapse:collapse;table-layout:fixed;font-size:inherit;line-height:1.5;'
 const CELL = `padding:.45em ${CELL_SPACE}em;border:${LINE};`
 
 function stylesFor(theme: ColorTheme): Record<string, string> {
@@ -37,7 +38,8 @@ function stylesFor(theme: ColorTheme): Record<string, string> {
       `${MONOSPACE}font-size:.875em;line-height:1.6;white-space:pre;overflow-x:auto;max-width:100%;box-sizing:border-box;`,
     code: 'font:inherit;color:inherit;',
     inlineCode: `padding:.08em .32em;${codeGround}border-radius:5px;color:inherit;${MONOSPACE}font-size:.9em;line-height:1;`,
-    table: 'width:100%;border-collapse:collapse;table-layout:fixed;font-size:inherit;line-height:1.5;',
+    table: TABLE,
+    wideTable: `${TABLE}border-collapse:separate;border-spacing:0;border:${LINE};border-width:1px 0 0 1px;`,
     th: `${CELL}font-weight:650;background:rgba(128,128,128,.08);`,
     td: CELL,
     a: 'color:#2350c4;color:var(--markdown-external-link,#2350c4);text-decoration:underline;',
@@ -50,8 +52,18 @@ function stylesFor(theme: ColorTheme): Record<string, string> {
 const Styles = { light: stylesFor('light'), dark: stylesFor('dark') }
 
 /** For an element that a view draws by itself. */
-export function elementStyle(name: 'pre' | 'code' | 'table', theme: ColorTheme): string {
+export function elementStyle(name: 'pre' | 'code' | 'table' | 'wideTable', theme: ColorTheme): string {
   return Styles[theme][name]
+}
+
+/**
+ * The browser looks for collapsed lines at every column of every row, however few cells the row has. A table with more
+ * columns gets the class "md-wide", and each of its lines belongs to one cell.
+ */
+const MAX_COLLAPSED_COLUMNS = 64
+
+export function isWideTable(columns: number): boolean {
+  return columns > MAX_COLLAPSED_COLUMNS
 }
 
 /** Text is escaped, so every "<" opens one of our own tags. */
@@ -63,9 +75,12 @@ const knownTags = { light: new Map<string, string>(), dark: new Map<string, stri
 function styleOf(tag: string, styles: Record<string, string>): string | undefined {
   const [name] = tag.slice(1).split(/[ >]/, 1)
   if (name === 'code' && tag.includes('inline-code')) return styles.inlineCode
+  const isWide = tag.includes('md-wide')
+  if (name === 'table' && isWide) return styles.wideTable
   if (name !== 'td' && name !== 'th') return styles[name]
+  const lines = isWide ? 'border-width:0 1px 1px 0;' : ''
   // The mini-program drops the attribute.
-  return `${styles[name]}text-align:${/align="(\w+)"/.exec(tag)?.[1]};`
+  return `${styles[name]}${lines}text-align:${/align="(\w+)"/.exec(tag)?.[1]};`
 }
 
 function styledTag(tag: string, theme: ColorTheme, addedStyle = ''): string {
