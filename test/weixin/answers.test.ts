@@ -58,22 +58,33 @@ it('sends a long answer to the view in small updates that do not grow with it', 
   expect(bytesByTenth[9] / bytesByTenth[1]).toBeLessThanOrEqual(1.5)
 }, 240_000)
 
-it('sends a table of 1,000 rows in small updates, stored or arriving', async () => {
-  const table = STOCK_TABLE_HEAD + stockRows(1000).join('')
+const table = STOCK_TABLE_HEAD + stockRows(1000).join('')
+const list = Array.from({ length: 2500 }, (_unused, row) => `${row + 1}. 第 ${row + 1} 条：**动量**仍然有效\n`).join('')
+
+it.each([
+  ['table of 1,000 rows', table, '600999.SH', '| 1001 | 末行 |\n'],
+  ['list of 2,500 items', list, '第 2500 条', '2501. 末行\n'],
+])('sends a %s in small updates, stored or arriving', async (_name, text, lastRow, more) => {
   const { app, sessionId, lastHtml } = await openConversation([
-    { text: '全部', script: [started(), say(table), end('completed')] },
+    { text: '全部', script: [started(), say(text), end('completed')] },
   ])
-  await app.waitFor('the last row', () => lastHtml().includes('600999.SH'))
+  await app.waitFor('the last row', () => lastHtml().includes(lastRow))
 
   const answer = beginAnswer(app.gateway, sessionId)
-  answer.write(`${table}| 1001 | 末行`)
-  answer.finish()
-  await app.waitFor('the end', () => lastHtml().includes('末行'))
-  expect(Math.max(...app.updateBytes)).toBeLessThanOrEqual(256 * 1024)
+  answer.write('开始')
+  await app.waitFor('the start', () => lastHtml().includes('开始'))
+  answer.write(`\n\n${text}`)
+  await app.waitFor('the last row again', () => lastHtml().includes(lastRow))
+  expect(Math.max(...app.updateBytes)).toBeLessThan(64 * 1024)
+
+  app.updateBytes.length = 0
+  answer.write(more)
+  await app.waitFor('one more row', () => lastHtml().includes('末行'))
+  expect(sum(app.updateBytes)).toBeLessThan(64 * 1024)
 })
 
 it('shows a table of 1,000 rows of which one holds a file', async () => {
-  const text = (STOCK_TABLE_HEAD + stockRows(1000).join('')).replace('样本500', '[样本500](./a.md)')
+  const text = table.replace('样本500', '[样本500](./a.md)')
   const { app } = await openConversation([{ text: '全部', script: [started(), say(text), end('completed')] }])
   await app.waitForText('600999.SH')
   await app.findByLabel('打开 样本500')
