@@ -7,6 +7,8 @@ import { compareInTurn, report } from './measure'
 
 const ROUNDS = 15
 const HOSTILE_ROUNDS = 7
+/** Nobody waits longer for a text. One that takes even more gets no further rounds: they might never end. */
+const MAX_TEXT_MS = 5000
 const HOSTILE_LENGTHS = [20_000, 40_000, 80_000, 160_000, 320_000]
 
 const repeated =
@@ -57,7 +59,23 @@ const markdownIt = new MarkdownIt({ breaks: true })
 const [ours, theirs] = await compareInTurn([() => markdownToHtml(answer), () => markdownIt.render(answer)], ROUNDS)
 report('100,000 characters, against markdown-it', ours, theirs, 1)
 
+/** Goes from short to long, so that a text that takes too long is met before one that takes for ever. */
+function findSlowText(textOf: (length: number) => string): { length: number; ms: number } | undefined {
+  for (const length of HOSTILE_LENGTHS) {
+    const text = textOf(length)
+    const start = performance.now()
+    parseAndConvert(text)
+    const ms = performance.now() - start
+    if (ms > MAX_TEXT_MS) return { length, ms }
+  }
+}
+
 for (const [name, textOf] of Object.entries(HostileTexts)) {
+  const slow = findSlowText(textOf)
+  if (slow) {
+    report(`${slow.length} characters, against the longest wait: ${name}`, slow.ms, MAX_TEXT_MS, 1)
+    continue
+  }
   // As many texts of each length as make up the longest, so that all runs suffer alike from the garbage collector.
   const batches = HOSTILE_LENGTHS.map(length =>
     Array<string>(Math.max(...HOSTILE_LENGTHS) / length).fill(textOf(length)),
