@@ -25,7 +25,7 @@ import {
 } from './option/geometry'
 import { addIndicatorSeries, intradayAverage, runIndicator, valuesOfTrace } from './option/indicatorSeries'
 import { addPaneLegend, type PaneLegend } from './option/legends'
-import { candleSeries, intradaySeries, riseAndFall } from './option/priceSeries'
+import { candleMarks, candleSeries, intradaySeries, riseAndFall } from './option/priceSeries'
 
 export interface MarketChart {
   option: ChartOption
@@ -129,7 +129,7 @@ export function buildMarketChart(given: MarketChartInput): MarketChart {
       xAxis: panes.map((_, pane) => timeAxis(input, pane, pane === subs.length, categories, window)),
       ...valueScales(),
       series: [{ ...price, ...QUIET_SERIES }],
-      trace: [main, ...subs].map(({ trace }) => trace),
+      trace: [{ ...main.trace, ...(isIntraday ? {} : candleMarks(input, window)) }, ...subs.map(({ trace }) => trace)],
     },
     shape: `${price.type}:${baseline !== null}`,
     readout: index => (isBarIndex(index) ? legends.flatMap(legend => legend.readoutAt(index)) : []),

@@ -135,5 +135,5 @@ it('changes only values with a tick', () => {
   const ticked = [...BARS.slice(0, -1), { ...BARS[159], close: 14, low: 14 }]
   const changes = optionChanges(chartOf().option, chartOf({ bars: ticked }).option)
   expect(Object.keys(changes).filter(key => key !== 'yAxis')).toEqual(['series', 'trace'])
-  expect(Object.keys(entriesOf(changes.series)[0])).toEqual(['id', 'data', 'markLine'])
+  expect(Object.keys(entriesOf(changes.series)[0])).toEqual(['id', 'data'])
 })

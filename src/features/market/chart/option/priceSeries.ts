@@ -1,7 +1,8 @@
 import { candleColors, KlineStyle } from '@/features/research/charts/kline/klineStyle'
+import type { Trace } from '@/features/research/charts/host/traces'
 import type { MarketBar } from '@/services/api/records/market'
 import { lastBarOf } from '../../bars/minuteBars'
-import { ChartColors, type MarketChartInput } from '../chartInput'
+import { CHART_FONT, ChartColors, type MarketChartInput } from '../chartInput'
 import { priceDecimals } from '../indicators'
 import { firstInSight, type BarWindow } from './geometry'
 import { barColor } from './indicatorSeries'
@@ -13,51 +14,56 @@ function pointsInSight(bars: readonly MarketBar[], window: BarWindow, valuesOf: 
   return bars.slice(first).map((bar, offset) => [first + offset, ...valuesOf(bar)])
 }
 
-function markLines({ bars, market }: MarketChartInput, baseline: number | null) {
+function lastPriceTag({ bars, market }: MarketChartInput) {
+  const last = lastBarOf(bars)
+  if (!last) return undefined
+  const color = barColor(last, market, KlineStyle.axis)
+  const box = { color: '#FFFFFF', backgroundColor: color, borderRadius: 2, padding: 4, fontSize: KlineStyle.fontSize }
+  return { price: last.close, color, text: last.close.toFixed(priceDecimals(market)), box }
+}
+
+function markLines(input: MarketChartInput, baseline: number | null) {
   const data: object[] = []
   if (baseline !== null) {
     const lineStyle = { color: KlineStyle.baseline, width: 1, type: 'solid' }
     data.push({ yAxis: baseline, lineStyle, label: { show: false } })
   }
-  const last = lastBarOf(bars)
+  const last = lastPriceTag(input)
   if (last) {
-    const color = barColor(last, market, KlineStyle.axis)
-    const box = { color: '#FFFFFF', backgroundColor: color, borderRadius: 2, padding: 4, fontSize: KlineStyle.fontSize }
-    const label = { position: 'end', distance: 3, formatter: last.close.toFixed(priceDecimals(market)), ...box }
-    data.push({ yAxis: last.close, lineStyle: { color, width: 1, type: [4, 4] }, label })
+    const label = { position: 'end', distance: 3, formatter: last.text, ...last.box }
+    data.push({ yAxis: last.price, lineStyle: { color: last.color, width: 1, type: [4, 4] }, label })
   }
   // The library would round a line's value to two decimals, and an ETF's line would miss its price.
   return { silent: true, symbol: 'none', animation: false, precision: -1, data }
 }
 
 /** The highest and the lowest price in sight. */
-function extremeMarks({ bars, market, theme }: MarketChartInput, window: BarWindow) {
+function extremeNotes({ bars, market, theme }: MarketChartInput, window: BarWindow): Trace['notes'] {
   const highs = pointsInSight(bars, window, bar => [bar.high])
   const lows = pointsInSight(bars, window, bar => [bar.low])
-  const extremes =
-    highs.length === 0
-      ? []
-      : [
-          highs.reduce((best, point) => (point[1] > best[1] ? point : best)),
-          lows.reduce((best, point) => (point[1] < best[1] ? point : best)),
-        ]
+  if (highs.length === 0) return []
+  const extremes = [
+    highs.reduce((best, point) => (point[1] > best[1] ? point : best)),
+    lows.reduce((best, point) => (point[1] < best[1] ? point : best)),
+  ]
 
-  // Beside the newest bars the label would run into the tag of the last price.
-  function labelOf([index, price]: number[]) {
-    const figure = price.toFixed(priceDecimals(market))
+  const look = { color: ChartColors[theme].text, fontSize: KlineStyle.highLowFontSize, fontFamily: CHART_FONT }
+  return extremes.map(([index, value]) => {
+    const figure = value.toFixed(priceDecimals(market))
+    // Beside the newest bars the label would run into the tag of the last price.
     const isNearAxis = window.categoryCount - index <= figure.length + 1
-    return isNearAxis ? { position: 'left', formatter: `${figure} —` } : { position: 'right', formatter: `— ${figure}` }
-  }
+    const text = isNearAxis ? `${figure} —` : `— ${figure}`
+    return { index, value, side: isNearAxis ? 'left' : 'right', label: { ...look, text } }
+  })
+}
 
-  const text = { color: ChartColors[theme].text, fontSize: KlineStyle.highLowFontSize, fontWeight: 'normal' }
-  return {
-    silent: true,
-    // A label is drawn only with a symbol.
-    symbol: 'circle',
-    symbolSize: 0,
-    label: { show: true, distance: 5, ...text },
-    data: extremes.map(coord => ({ coord, label: labelOf(coord) })),
-  }
+/** Over the candles. As marks of their series they would take a seventh of a tick's time. */
+export function candleMarks(input: MarketChartInput, window: BarWindow): Pick<Trace, 'levels' | 'notes'> {
+  const last = lastPriceTag(input)
+  const levels = last && [
+    { value: last.price, color: last.color, tag: { ...last.box, text: last.text, fontFamily: CHART_FONT } },
+  ]
+  return { levels, notes: extremeNotes(input, window) }
 }
 
 export function candleSeries(input: MarketChartInput, window: BarWindow) {
@@ -77,8 +83,6 @@ export function candleSeries(input: MarketChartInput, window: BarWindow) {
       borderColorDoji: KlineStyle.axis,
       borderWidth: 1,
     },
-    markLine: markLines(input, null),
-    markPoint: extremeMarks(input, window),
   }
 }
 

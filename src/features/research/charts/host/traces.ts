@@ -8,6 +8,16 @@ import { ComponentModel, ComponentView, graphic } from 'echarts/core'
 /** One for each category from `firstIndex` on; null is a gap. */
 type Values = (number | null)[]
 
+interface TraceText {
+  text: string
+  color: string
+  fontSize: number
+  fontFamily: string
+  backgroundColor?: string
+  borderRadius?: number
+  padding?: number
+}
+
 export interface Trace {
   id: string
   gridIndex: number
@@ -15,6 +25,10 @@ export interface Trace {
   lines: { color: string; width: number; values: Values }[]
   /** They rise or hang from zero. */
   bars: { color: string; isHollow: boolean; width: number; values: Values }[]
+  /** Dashed lines across the pane, with a tag outside its right edge. */
+  levels?: { value: number; color: string; tag: TraceText }[]
+  /** Texts beside a point. */
+  notes?: { index: number; value: number; side: 'left' | 'right'; label: TraceText }[]
 }
 
 type Point = number[]
@@ -22,7 +36,7 @@ type Pen = Record<'moveTo' | 'lineTo' | 'rect', (...coordinates: number[]) => vo
 type ChartModel = Parameters<ComponentView['render']>[1]
 
 interface GridModel {
-  coordinateSystem: { getCartesians(): { dataToPoint(data: Point): Point }[] }
+  coordinateSystem: { getCartesians(): { dataToPoint(data: Point): Point; getArea(): { x: number; width: number } }[] }
 }
 
 const DrawnPath = graphic.extendShape({
@@ -50,6 +64,26 @@ function barsPath({ color, isHollow, width }: Trace['bars'][number], points: (Po
   )
 }
 
+const TAG_DISTANCE = 3
+const NOTE_DISTANCE = 5
+
+function textBeside({ color, ...look }: TraceText, x: number, y: number, side: 'left' | 'right') {
+  const align = side === 'left' ? 'right' : 'left'
+  return new graphic.Text({
+    x,
+    y,
+    z2: 1,
+    silent: true,
+    style: { ...look, fill: color, align, verticalAlign: 'middle' },
+  })
+}
+
+function levelPath(color: string, x: number, width: number, y: number) {
+  const shape = { x1: x, x2: x + width, y1: y, y2: y }
+  const style = { stroke: color, lineWidth: 1, lineDash: [4, 4] }
+  return new graphic.Line({ shape, style, subPixelOptimize: true, z2: 1, silent: true })
+}
+
 class TraceModel extends ComponentModel {
   static type = 'trace'
   /** Over the candles. */
@@ -62,7 +96,7 @@ class TraceView extends ComponentView {
   type = 'trace'
 
   render(model: ComponentModel, chart: ChartModel) {
-    const { gridIndex, firstIndex, lines, bars } = model.option as unknown as Trace
+    const { gridIndex, firstIndex, lines, bars, levels = [], notes = [] } = model.option as unknown as Trace
     const [plane] = (chart.getComponent('grid', gridIndex) as unknown as GridModel).coordinateSystem.getCartesians()
     const pointsOf = (values: Values) =>
       values.map((value, offset) => (value === null ? null : plane.dataToPoint([firstIndex + offset, value])))
@@ -71,6 +105,16 @@ class TraceView extends ComponentView {
     this.group.removeAll()
     for (const kind of bars) this.group.add(barsPath(kind, pointsOf(kind.values), zeroY))
     for (const line of lines) this.group.add(linePath(line, pointsOf(line.values)))
+    for (const { value, color, tag } of levels) {
+      const { x, width } = plane.getArea()
+      const [, y] = plane.dataToPoint([firstIndex, value])
+      this.group.add(levelPath(color, x, width, y))
+      this.group.add(textBeside(tag, x + width + TAG_DISTANCE, y, 'right'))
+    }
+    for (const { index, value, side, label } of notes) {
+      const [x, y] = plane.dataToPoint([index, value])
+      this.group.add(textBeside(label, side === 'left' ? x - NOTE_DISTANCE : x + NOTE_DISTANCE, y, side))
+    }
   }
 }
 
