@@ -6,8 +6,9 @@ export async function openInputMethod(page: Page) {
   const enter = { key: 'Enter', code: 'Enter' }
 
   return {
-    async compose(letters: string) {
-      for (let end = 1; end <= letters.length; end++) {
+    /** Letter by letter, behind those of the word that are there already. */
+    async compose(letters: string, begun = '') {
+      for (let end = begun.length + 1; end <= letters.length; end++) {
         const text = letters.slice(0, end)
         await device.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
       }

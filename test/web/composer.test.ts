@@ -1,5 +1,6 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { openInputMethod } from '@test/support/inputMethod'
 import { readingTime } from '@test/support/readingTime'
 import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
@@ -40,6 +41,26 @@ it('sends what an input method has finished, once, and leaves the focus in the f
   await page.getByRole('button', { name: '复制消息' }).nth(1).waitFor()
   expect(sent()).toEqual(['start 你好\na\nb'])
   expect(await hasFocus()).toBe(true)
+})
+
+it('takes a sent message from in front of what was typed meanwhile, but not under an input method', async () => {
+  const { page, gateway, field, sent } = await openChat()
+  const { arrived, release } = gateway.faults.hold('POST sessions/start')
+  await field.pressSequentially('第一句')
+  await page.keyboard.press('Enter')
+  await arrived
+  const inputMethod = await openInputMethod(page)
+  await inputMethod.compose('nih')
+  release()
+  await page.getByRole('button', { name: '复制消息' }).first().waitFor()
+  await inputMethod.compose('nihao', 'nih')
+  expect(await field.inputValue()).toBe('第一句nihao')
+
+  await inputMethod.endWithEnter('你好')
+  await expect.poll(() => field.inputValue()).toBe('你好')
+  await page.keyboard.type('吗')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => sent().map(effect => effect.split(' ')[1])).toEqual(['第一句', '你好吗'])
 })
 
 it('references a file by "@", removes it by its chip, and keeps the draft through a reload', async () => {

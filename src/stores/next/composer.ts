@@ -12,9 +12,16 @@ interface Needs extends StoreContext {
 const workspaceKey = ({ kind, path }: WorkspaceReference) => `${kind}:${path}`
 const assetKey = ({ kind, id }: AssetReference) => `${kind}:${id}`
 
-/** Captions are left out of the comparison: a restart may bring a reference back under another one. */
-function pointAtTheSame<T>(a: T[], b: T[], keyOf: (reference: T) => string): boolean {
-  return a.length === b.length && a.every((reference, index) => keyOf(reference) === keyOf(b[index]))
+function without<T>(held: T[], sent: T[], keyOf: (reference: T) => string): T[] {
+  const sentKeys = new Set(sent.map(keyOf))
+  return held.filter(reference => !sentKeys.has(keyOf(reference)))
+}
+
+/** What follows the sent words, which were trimmed; undefined when the draft does not begin with them. */
+function restAfter(sentText: string, draft: string): string | undefined {
+  const [words, typed] = [sentText.trim(), draft.trimStart()]
+  if (!words) return draft
+  return typed.startsWith(words) ? typed.slice(words.length).trimStart() : undefined
 }
 
 /** The held references, then those of `added` that are not among them. */
@@ -35,6 +42,8 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
 
   function setDraft(text: string): void {
     state.draft = text
+    const submission = getters.pendingSubmission.value
+    if (submission && restAfter(submission.text, text) === undefined) submission.hasLeftDraft = true
     noteEdit('typing')
   }
 
@@ -82,21 +91,21 @@ export function useComposer({ state, getters, scheduleWorkspacePersistence }: Ne
 
   /**
    * Takes an accepted message out of its conversation's composer, on screen or not, so that the next Enter
-   * does not send it again. What the user has changed since stays, also the references that its text still links.
+   * does not send it again. What the user has added since stays, also the references that its text links.
    */
-  function clearSentMessage({ sessionId, text, config }: PendingSubmission): void {
+  function clearSentMessage({ sessionId, text, config, hasLeftDraft }: PendingSubmission): void {
     const key = sessionId ?? NEW_CONVERSATION
     const isShown = key === getters.conversationKey.value
     if (isShown) rememberComposer()
 
     const draft = ownValue(state.drafts, key) ?? ''
     const { workspace = [], assets = [] } = ownValue(state.referenceDrafts, key) ?? {}
-    const left = draft.trim() === text.trim() ? '' : draft
+    const left = (hasLeftDraft ? undefined : restAfter(text, draft)) ?? draft
     const { workspaceReferences, assetReferences } = reconcileReferences(
       draft,
       left,
-      pointAtTheSame(workspace, config.workspace_references, workspaceKey) ? [] : workspace,
-      pointAtTheSame(assets, config.asset_references, assetKey) ? [] : assets,
+      without(workspace, config.workspace_references, workspaceKey),
+      without(assets, config.asset_references, assetKey),
     )
 
     state.drafts[key] = left

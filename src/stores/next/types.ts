@@ -36,6 +36,8 @@ export interface PendingSubmission {
   error?: string
   /** The run that a "steer" message was meant for. */
   targetRunId?: string
+  /** The draft has not begun with the text all the time: what it begins with now is meant for another message. */
+  hasLeftDraft?: boolean
 }
 
 /** An edit or retry of a past message whose result is not on screen yet. */

@@ -40,27 +40,31 @@ describe('sending', () => {
   const FIRST = `看${formatReferenceLink(anAsset)}`
 
   it.each([
-    ['a new message', '第二条', []],
-    ['words added to the sent one, with its links', `${FIRST}，再画图`, [anAsset]],
-  ])('keeps %s typed while a message is on its way, and sends nothing else meanwhile', async (_, typed, linked) => {
-    const { next, sessionId } = await openSession()
-    next.setDraft(FIRST)
-    next.setReferences({ workspace: [aFile()], assets: [anAsset] })
-    const sending = next.send()
-    next.setDraft(typed)
-    await Promise.all([sending, next.send()])
-    expect(next).toMatchObject({ draft: typed, workspaceReferences: [], assetReferences: linked })
-    expect(gateway.conversation.messages(sessionId)).toEqual(['黄金', FIRST])
-  })
+    ['a new message', ['第二条'], '第二条', []],
+    ['what follows the sent words, with its links', [`${FIRST}\n比较${FIRST}`], `比较${FIRST}`, [anAsset]],
+    ['a new message that begins with the same words', ['', `${FIRST}的回测`], `${FIRST}的回测`, [anAsset]],
+  ])(
+    'keeps %s typed while a message is on its way, and sends nothing else meanwhile',
+    async (_, typed, left, linked) => {
+      const { next, sessionId } = await openSession()
+      next.setDraft(` ${FIRST}`)
+      next.setReferences({ workspace: [aFile()], assets: [anAsset] })
+      const sending = next.send(FIRST)
+      typed.forEach(next.setDraft)
+      await Promise.all([sending, next.send()])
+      expect(next).toMatchObject({ draft: left, workspaceReferences: [], assetReferences: linked })
+      expect(gateway.conversation.messages(sessionId)).toEqual(['黄金', FIRST])
+    },
+  )
 
-  it('takes the links of the sent text along when a file was attached meanwhile', async () => {
+  it('takes the sent files along, linked or not, and keeps one that was attached meanwhile', async () => {
     const { next } = await openSession()
     next.setDraft(`看${formatReferenceLink(aFile())}`)
-    next.setReferences({ workspace: [aFile()] })
+    next.setReferences({ workspace: [aFile(), aFile('b')] })
     const sending = next.send()
-    next.addReferences({ workspace: [aFile('b')] })
+    next.addReferences({ workspace: [aFile('c')] })
     await sending
-    expect(next).toMatchObject({ draft: '', workspaceReferences: [aFile('b')] })
+    expect(next).toMatchObject({ draft: '', workspaceReferences: [aFile('c')] })
   })
 
   it('moves what is typed during the first message into its session', async () => {
@@ -215,6 +219,8 @@ describe('an unconfirmed message', () => {
     const reply = gateway.faults.hold('POST sessions/start')
     const sending = killed.send().catch(() => undefined)
     await reply.arrived
+    killed.setDraft('比较两只ETF，再画图')
+    killed.persistWorkspace()
 
     const next = await restart()
     reply.release()
@@ -223,7 +229,7 @@ describe('an unconfirmed message', () => {
     await next.retrySubmission()
     await settle(next)
     expect(gateway.conversation.effects()).toHaveLength(1)
-    expect(next).toMatchObject({ draft: '', workspaceReferences: [], turns: [{}] })
+    expect(next).toMatchObject({ draft: '，再画图', workspaceReferences: [], turns: [{}] })
   })
 
   it('does not overwrite what was typed in the session that it has started after all', async () => {

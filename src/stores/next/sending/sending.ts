@@ -53,6 +53,8 @@ export function useSending(needs: Needs) {
     if (text.trim() === CommandNames.compact) throw new Error('请等待选择处理完成')
   }
 
+  const isDraft = ({ text }: Message) => text.trim() === state.draft.trim()
+
   /** The conversation's unconfirmed submission when this is the same message again, else a new one. */
   function submissionFor(message: Message): PendingSubmission {
     const existing = getters.pendingSubmission.value
@@ -69,6 +71,7 @@ export function useSending(needs: Needs) {
       requestId: existing?.requestId ?? newRequestId(),
       sessionId: state.session?.id ?? null,
       status: 'sending',
+      ...(isDraft(message) || (existing && !existing.hasLeftDraft) ? {} : { hasLeftDraft: true }),
       ...(message.mode === 'steer' ? { targetRunId: currentRunId } : {}),
     }
   }

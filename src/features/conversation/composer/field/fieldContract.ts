@@ -59,3 +59,8 @@ export const messageFieldEmits = {
 export function restingFieldState(text: string): FieldState {
   return { caret: text.length, selectionEmpty: true, focused: false, composing: false }
 }
+
+/** What stands in front of `text` in the field: a message that has been sent while the user typed on. */
+export function wordsBefore(text: string, held: string): string {
+  return text !== '' && held.endsWith(text) ? held.slice(0, held.length - text.length) : ''
+}
