@@ -1,7 +1,7 @@
 import { nextTick, ref, watch } from 'vue'
 
 /** The native app holds input events back for up to 100 ms. */
-const INPUT_LAG_MS = 120
+export const INPUT_LAG_MS = 120
 
 /**
  * Keeps a field of the mini-program or the native app and its owner's value in step. While `isHeldBack`, the owner's
