@@ -3,6 +3,7 @@ import type { AssetReference, WorkspaceReference } from '@/services/api/records/
 import { copiesOf, uniqueBy } from '@/utils/lists'
 import { ownValue } from '@/utils/values'
 import type { StoreContext } from './context'
+import { restAfter } from './sending/sentWords'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from './types'
 
 interface Needs extends StoreContext {
@@ -15,13 +16,6 @@ const assetKey = ({ kind, id }: AssetReference) => `${kind}:${id}`
 function without<T>(held: T[], sent: T[], keyOf: (reference: T) => string): T[] {
   const sentKeys = new Set(sent.map(keyOf))
   return held.filter(reference => !sentKeys.has(keyOf(reference)))
-}
-
-/** What follows the sent words, which were trimmed; undefined when the draft does not begin with them. */
-function restAfter(sentText: string, draft: string): string | undefined {
-  const [words, typed] = [sentText.trim(), draft.trimStart()]
-  if (!words) return draft
-  return typed.startsWith(words) ? typed.slice(words.length).trimStart() : undefined
 }
 
 /** The held references, then those of `added` that are not among them. */

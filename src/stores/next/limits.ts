@@ -8,8 +8,8 @@ export const STORED_CONVERSATION_LIMIT = 50
 
 export const STORED_TAB_LIMIT = 50
 
-/** Characters of a stored draft, message or document. */
-export const DRAFT_LENGTH_LIMIT = 102_400
+/** Characters of a stored document. */
+export const DOCUMENT_LENGTH_LIMIT = 102_400
 
 /** Files and assets that one message can point at. */
 export const REFERENCE_LIMIT = 20

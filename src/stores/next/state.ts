@@ -34,6 +34,8 @@ export interface NextState {
   loading: boolean
   /** A message is on its way. */
   busy: boolean
+  /** More has been typed than a restart would bring back. */
+  isRecordFull: boolean
   realtimeError: string | null
   currentPage: PageId
   /** The directory that the file panel is asked to show. */
@@ -124,6 +126,7 @@ function initialState(): NextState {
     userInputRevision: 0,
     loading: false,
     busy: false,
+    isRecordFull: false,
     realtimeError: null,
     currentPage: 'chat',
     workspaceDirectory: '',

@@ -1,6 +1,5 @@
 /** What a single value must look like to be written to, or believed from, the stored workspace record. */
 
-import { DRAFT_LENGTH_LIMIT } from '../limits'
 import { hasControlCharacter, isRelativePath } from '../workbench/paths'
 
 const RESERVED_KEYS = ['__proto__', 'prototype', 'constructor']
@@ -28,11 +27,4 @@ export function isOneOf<T extends string>(value: unknown, choices: readonly T[])
 
 export function isWorkspacePath(value: unknown): value is string {
   return typeof value === 'string' && value.length <= 2048 && isRelativePath(value)
-}
-
-/** Cuts a composer text to the stored length without leaving half a character at its end. */
-export function truncateDraft(value: unknown): string | undefined {
-  if (typeof value !== 'string') return undefined
-  if (value.length <= DRAFT_LENGTH_LIMIT) return value
-  return value.slice(0, DRAFT_LENGTH_LIMIT).replace(/[\uD800-\uDBFF]$/, '')
 }

@@ -3,7 +3,7 @@
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import { distinct, lastOf } from '@/utils/lists'
 import { asCount, booleanOf, isRecord, textOf, type UnknownRecord } from '@/utils/values'
-import { DRAFT_LENGTH_LIMIT, REFERENCE_LIMIT } from '../limits'
+import { DOCUMENT_LENGTH_LIMIT, REFERENCE_LIMIT } from '../limits'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from '../types'
 import { withoutUndefined } from '../workbench/tabRules'
 import type { FileOperationReceipt, WorkbenchState, WorkspaceTab } from '../workbench/types'
@@ -28,11 +28,11 @@ const label = (value: unknown) => (isBoundedText(value, LABEL_LENGTH_LIMIT) ? va
 /** A document is stored whole or not at all: cut short, it would be saved over the complete file after a restart. */
 function documentFields({ draft, dirty }: UnknownRecord): Pick<WorkspaceTab, 'draft' | 'dirty'> {
   if (typeof draft !== 'string') return { dirty: booleanOf(dirty) }
-  return draft.length <= DRAFT_LENGTH_LIMIT ? { draft, dirty: booleanOf(dirty) } : {}
+  return draft.length <= DOCUMENT_LENGTH_LIMIT ? { draft, dirty: booleanOf(dirty) } : {}
 }
 
 function settingsDraftOf(draft: unknown): WorkspaceTab['settingsDraft'] {
-  if (!isRecord(draft) || JSON.stringify(draft).length > DRAFT_LENGTH_LIMIT) return undefined
+  if (!isRecord(draft) || JSON.stringify(draft).length > DOCUMENT_LENGTH_LIMIT) return undefined
   return withoutUndefined({
     title: textOf(draft.title),
     description: textOf(draft.description),
@@ -131,7 +131,7 @@ export function sanitizePendingSubmission(submission: unknown, conversationKey: 
   const sessionId = conversationKey === NEW_CONVERSATION ? null : conversationKey
   const references = sanitizeReferences(config.workspace_references, config.asset_references, true)
   if (submission.sessionId !== sessionId || !isRequestId(requestId) || !isOneOf(mode, ['queue', 'steer'])) return null
-  if (typeof text !== 'string' || text.length > DRAFT_LENGTH_LIMIT) return null
+  if (typeof text !== 'string') return null
   if (!isFilledText(config.model_id, 160) || !references) return null
 
   return withoutUndefined<PendingSubmission>({

@@ -124,6 +124,10 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     quietTimer ??= setTimeout(persistWorkspace, QUIET_MS)
   }
 
+  function buildRecord(values: WorkspaceValues): WorkspaceRecord | null {
+    return buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, values, () => (state.isRecordFull = true))
+  }
+
   /** Writes the record, with what other browser tabs have stored in it. */
   function writeRecord(key: string, own: WorkspaceRecord): void {
     const stored = isH5Platform() ? readRecord() : null
@@ -136,7 +140,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
 
     const { work, aside, placed } = withStoredWork(own, lastSaved, stored)
     const draft = ownValue(work.drafts, own.sessionId ?? NEW_CONVERSATION)
-    const record = buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, { ...own, ...work, draft })
+    const record = buildRecord({ ...own, ...work, draft })
     if (writeStorage(key, record ?? own)) lastSaved = placed
     asideRecord.save(key, isSameWork(aside, NO_WORK) ? null : { ...own, ...aside })
   }
@@ -153,7 +157,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
 
     attempt(() => {
       rememberComposerReferences()
-      const record = buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, workspaceValuesOf(state))
+      state.isRecordFull = false
+      const record = buildRecord(workspaceValuesOf(state))
       if (record) writeRecord(key, record)
     })
   }

@@ -1,5 +1,8 @@
+import { cutText } from '@/utils/text'
 import { utf8Length } from '@/utils/utf8'
+import { ownValue } from '@/utils/values'
 import { RECORD_BYTE_LIMIT } from '../limits'
+import { restAfter } from '../sending/sentWords'
 import type { WorkspaceTab } from '../workbench/types'
 import type { WorkspaceRecord } from './types'
 
@@ -21,26 +24,62 @@ function holdsRereadableText(tab: WorkspaceTab): boolean {
   return tab.draft !== undefined && !tab.dirty && !tab.isDraft
 }
 
-/** What may go, the cheapest loss first and within each kind the oldest first. */
-function sacrificesOf(record: WorkspaceRecord, conversationKey: string): Sacrifice[] {
+/** What is stored twice, or can be had again. */
+function sparesOf(record: WorkspaceRecord, conversationKey: string): Sacrifice[] {
+  return [
+    ...record.tabs.filter(holdsRereadableText).map(tab => () => takeEntry(tab, 'draft')),
+    () => takeSentWords(record, conversationKey),
+  ]
+}
+
+/** The unconfirmed message stands above the field after a restart. */
+function takeSentWords({ drafts, pendingSubmissions }: WorkspaceRecord, conversationKey: string): string {
+  const submission = ownValue(pendingSubmissions, conversationKey)
+  const rest = submission && !submission.hasLeftDraft ? restAfter(submission.text, drafts[conversationKey]) : undefined
+  if (!submission || rest === undefined) return ''
+  submission.hasLeftDraft = true
+  drafts[conversationKey] = rest
+  return submission.text
+}
+
+/** What else may go, the cheapest loss first and within each kind the oldest first. */
+function lossesOf(record: WorkspaceRecord, conversationKey: string): Sacrifice[] {
   const otherConversations = Object.keys(record.drafts).filter(key => key !== conversationKey)
   const otherTabs = record.tabs.filter(tab => tab.id !== record.currentTabId)
   return [
-    ...record.tabs.filter(holdsRereadableText).map(tab => () => takeEntry(tab, 'draft')),
     ...otherConversations.map(key => () => [takeEntry(record.drafts, key), takeEntry(record.referenceDrafts, key)]),
     ...otherTabs.map(tab => () => record.tabs.splice(record.tabs.indexOf(tab), 1)),
   ]
 }
 
-/** Trims a freshly built record in place until it fits. False when even the barest form does not. */
-export function trimToFit(record: WorkspaceRecord, conversationKey: string): boolean {
-  let excess = serializedByteLength(record) - RECORD_BYTE_LIMIT
-  for (const sacrifice of sacrificesOf(record, conversationKey)) {
-    if (excess <= 0) break
-    // Measuring megabytes after every step would stall typing. What was taken, with its brackets,
-    // is never smaller than the room it freed, so the whole is measured only when it may fit.
-    excess -= serializedByteLength(sacrifice())
-    if (excess <= 0) excess = serializedByteLength(record) - RECORD_BYTE_LIMIT
+/**
+ * Trims a freshly built record in place until it fits. False when even the barest form does not.
+ * `onLoss` hears when something goes that the user has typed.
+ */
+export function trimToFit(record: WorkspaceRecord, conversationKey: string, onLoss?: () => void): boolean {
+  const measureExcess = () => serializedByteLength(record) - RECORD_BYTE_LIMIT
+  let excess = measureExcess()
+
+  function free(sacrifices: Sacrifice[]): void {
+    for (const sacrifice of sacrifices) {
+      if (excess <= 0) break
+      // Measuring megabytes after every step would stall typing. What was taken, with its brackets,
+      // is never smaller than the room it freed, so the whole is measured only when it may fit.
+      excess -= serializedByteLength(sacrifice())
+      if (excess <= 0) excess = measureExcess()
+    }
+  }
+
+  free(sparesOf(record, conversationKey))
+  if (excess <= 0) return true
+  onLoss?.()
+  free(lossesOf(record, conversationKey))
+
+  while (excess > 0 && record.drafts[conversationKey]) {
+    const draft = record.drafts[conversationKey]
+    const share = excess / serializedByteLength(draft)
+    record.drafts[conversationKey] = cutText(draft, Math.max(0, Math.floor(draft.length * (1 - share)) - 1))
+    excess = measureExcess()
   }
   return excess <= 0
 }

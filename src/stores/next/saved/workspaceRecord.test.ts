@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import type { WorkspaceTab } from '../workbench/types'
 import { RECORD_BYTE_LIMIT } from '../limits'
 import { serializedByteLength } from './trimToFit'
@@ -38,9 +38,24 @@ describe('the storage key', () => {
 })
 
 describe('drafts', () => {
-  it('are cut without leaving half a character', () => {
-    const kept = 'a'.repeat(102_399)
-    expect(build({ draft: `${kept}📈 and more` }).drafts.new).toBe(kept)
+  it('are cut when nothing else can make room, which is told, and never through a character', () => {
+    const onLoss = vi.fn()
+    const storedOf = (draft: string) => buildWorkspaceRecord('7', BASE, { draft }, onLoss)!
+    const fitting = '研'.repeat(340_000)
+    expect([storedOf(fitting).drafts.new === fitting, onLoss.mock.calls.length]).toEqual([true, 0])
+
+    const record = storedOf('📈'.repeat(300_000))
+    expect(record.drafts.new).toMatch(/^(?:📈)+$/u)
+    expect(RECORD_BYTE_LIMIT - serializedByteLength(record)).toBeLessThan(1000)
+    expect(onLoss).toHaveBeenCalled()
+  })
+
+  it('are not stored a second time with a long message that they begin with', () => {
+    const text = LONG_TEXT + LONG_TEXT
+    const pendingSubmissions = { s1: aSubmission({ text }) }
+    const record = build({ sessionId: 's1', draft: `${text}还有`, drafts: { s2: '别处' }, pendingSubmissions })
+    expect(record.drafts).toEqual({ s1: '还有', s2: '别处' })
+    expect(record.pendingSubmissions.s1).toMatchObject({ text, hasLeftDraft: true })
   })
 
   it('are not pushed out by conversations that were only visited', () => {
@@ -131,7 +146,7 @@ it.each([
   ['still being sent', aSubmission(), 'uncertain'],
   ['refused', aSubmission({ status: 'failed' }), 'failed'],
   ['filed under another session', aSubmission({ sessionId: 's2' }), undefined],
-  ['too long to store whole', aSubmission({ text: 'x'.repeat(102_401) }), undefined],
+  ['of 300,000 bytes', aSubmission({ text: LONG_TEXT }), 'uncertain'],
   ['with a skill reference', aSubmission({}, { workspace_references: [{ kind: 'skill', path: 'a' }] }), undefined],
   ['with 21 references', aSubmission({}, { asset_references: Array(21).fill({ kind: 'factor', id: 'f' }) }), undefined],
 ])('a message %s', (_, submission, status) => {

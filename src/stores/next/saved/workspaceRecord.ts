@@ -1,9 +1,9 @@
 import { distinct, lastOf, uniqueBy } from '@/utils/lists'
-import { isRecord, listOrEmpty, objectOrEmpty, ownValue, type UnknownRecord } from '@/utils/values'
+import { isRecord, listOrEmpty, objectOrEmpty, ownValue, textOf, type UnknownRecord } from '@/utils/values'
 import { HISTORY_LIMIT, RECORD_BYTE_LIMIT, STORED_CONVERSATION_LIMIT, STORED_TAB_LIMIT } from '../limits'
 import { NEW_CONVERSATION, type ComposerReferences } from '../types'
 import type { WorkspaceTab } from '../workbench/types'
-import { isSafeId, truncateDraft } from './fieldChecks'
+import { isSafeId } from './fieldChecks'
 import {
   isSuppressionEntry,
   sanitizePendingSubmission,
@@ -41,7 +41,7 @@ function filledReferences(value: unknown): ComposerReferences | null {
 /** Every visited conversation leaves an empty entry behind. Those take no place from what the user typed. */
 function storedComposers(values: WorkspaceValues, openKey: string) {
   const references = new Map(entriesOf(values.referenceDrafts, filledReferences))
-  const others = entriesOf(values.drafts, truncateDraft)
+  const others = entriesOf(values.drafts, textOf)
     .filter(([key, text]) => key !== openKey && (text !== '' || references.has(key)))
     .slice(-STORED_CONVERSATION_LIMIT)
 
@@ -53,7 +53,7 @@ function storedComposers(values: WorkspaceValues, openKey: string) {
   )
 
   return {
-    drafts: { ...Object.fromEntries(others), [openKey]: truncateDraft(values.draft) ?? '' },
+    drafts: { ...Object.fromEntries(others), [openKey]: textOf(values.draft) ?? '' },
     referenceDrafts: Object.fromEntries([...openReferences, ...otherReferences]),
   }
 }
@@ -70,11 +70,15 @@ function storedTabs(values: WorkspaceValues): WorkspaceTab[] {
   return [...tabs.filter(tab => !dropped.includes(tab) && !rescued.includes(tab)), ...rescued]
 }
 
-/** The checked and bounded record, or null when there is no key for it or it cannot be made to fit. */
+/**
+ * The checked and bounded record, or null when there is no key for it or it cannot be made to fit.
+ * `onLoss` hears when not all that was typed has room in it.
+ */
 export function buildWorkspaceRecord(
   userId: string,
   apiBaseUrl: string,
   values: WorkspaceValues,
+  onLoss?: () => void,
 ): WorkspaceRecord | null {
   if (!workspaceStorageKey(userId, apiBaseUrl)) return null
 
@@ -99,7 +103,7 @@ export function buildWorkspaceRecord(
     workbenches: lastEntries(entriesOf(values.workbenches, workbench => sanitizeWorkbench(workbench, tabIdSet))),
     pendingSubmissions: lastEntries(entriesOf(values.pendingSubmissions, sanitizePendingSubmission)),
   }
-  return trimToFit(record, openKey) ? record : null
+  return trimToFit(record, openKey, onLoss) ? record : null
 }
 
 function parseStoredText(text: string): unknown {
