@@ -188,6 +188,26 @@ it.each([
   expect([composer.text().includes('恢复到输入框'), next.draft]).toEqual([isOffered, ''])
 })
 
+it('tells a queued message that was cancelled from those that read like it and go out', async () => {
+  const { next, composer, press } = await openComposer()
+  const [first, second, third] = await queueBehindRun(next, '你好', '你好', '你好')
+  for (const [fault, message] of [
+    ['loseReply', second],
+    ['refuseConnection', third],
+  ] as const) {
+    gateway.faults[fault]('DELETE sessions/:id/queue/:messageId')
+    await composer.vm.editQueuedMessage(message)
+  }
+  const isOffered = () => composer.text().includes('恢复到输入框')
+  expect([isOffered(), next.snapshot!.queue!.messages.map(({ id }) => id)]).toEqual([true, [first.id, third.id]])
+
+  gateway.conversation.resume()
+  await gateway.conversation.whenIdle()
+  await until(() => next.turns.length === 4 && !next.currentRunId)
+  await press('恢复到输入框')
+  expect([next.draft, isOffered()]).toEqual(['你好', false])
+})
+
 it('does not call a queued message cancelled when the gateway has refused to cancel it', async () => {
   const { next, composer } = await openComposer()
   const [message] = await queueBehindRun(next, '第一条')

@@ -4,7 +4,7 @@ import { GatewayApi } from '@/services/api/gatewayApi'
 import type { DeliveryMode, QueuedMessage } from '@/services/api/records/sessions'
 import { ignore } from '@/utils/attempt'
 import type { ChatFrame } from '../chat/useChatFrame'
-import { readKeptMessages, saveKeptMessages, type KeptMessage } from './keptMessages'
+import { readKeptMessages, saveKeptMessages, type KeptMessage, type Namesakes } from './keptMessages'
 
 function without({ id }: QueuedMessage, messages: KeptMessage[]): KeptMessage[] {
   return messages.filter(({ message }) => message.id !== id)
@@ -15,16 +15,30 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
   const { next, hasContent, showError } = frame
   const kept = shallowRef<KeptMessage[]>([])
 
-  const isQueued = ({ id }: QueuedMessage) =>
+  const isQueued = (id: string) =>
     next.snapshot?.queue?.messages.some(queued => queued.id === id && queued.status !== 'cancelled')
-  const isSent = ({ text }: QueuedMessage) =>
-    next.turns.some(turn => turn.messages.some(({ content }) => content === text))
+
+  function sentSince(ordinal: number, text: string): string[] {
+    const messages = next.turns.filter(turn => turn.ordinal >= ordinal).flatMap(turn => turn.messages)
+    return messages.filter(({ role, content }) => role === 'user' && content === text).map(({ id }) => id)
+  }
+
+  function namesakesOf({ id, text }: QueuedMessage): Namesakes {
+    const ordinal = next.turns[next.turns.length - 1]?.ordinal ?? 0
+    const queued = next.snapshot?.queue?.messages.filter(other => other.text === text && other.id !== id) ?? []
+    return { ordinal, sentIds: sentSince(ordinal, text), queuedIds: queued.map(other => other.id) }
+  }
+
+  /** More messages with its text have gone out than left the queue beside it. */
+  function isSent({ message, namesakes }: KeptMessage): boolean {
+    const { ordinal, sentIds, queuedIds } = namesakes
+    const sent = sentSince(ordinal, message.text).filter(id => !sentIds.includes(id))
+    return sent.length > queuedIds.filter(id => !isQueued(id)).length
+  }
 
   const keptHere = computed(() => kept.value.filter(entry => entry.conversationKey === next.conversationKey))
   const cancelledMessage = computed(
-    () =>
-      keptHere.value.find(({ message, isConfirmed }) => isConfirmed || (!isQueued(message) && !isSent(message)))
-        ?.message,
+    () => keptHere.value.find(entry => entry.isConfirmed || (!isQueued(entry.message.id) && !isSent(entry)))?.message,
   )
 
   /** The storage is read again, as another browser tab may keep messages too. */
@@ -60,7 +74,7 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
     if (message.status !== 'pending' && message.status !== 'rejected') return
 
     await frame.runChatAction(async scope => {
-      const entry = { conversationKey: sessionId, message, isConfirmed: false }
+      const entry = { conversationKey: sessionId, message, isConfirmed: false, namesakes: namesakesOf(message) }
       function keep(isConfirmed: boolean) {
         if (next.generation !== scope.generation) return
         kept.value = [...without(message, kept.value), { ...entry, isConfirmed }]
@@ -93,7 +107,7 @@ export function useQueuedMessageEdit(frame: ChatFrame, deliveryMode: Ref<Deliver
 
   // It went out after all. Later its turn may not be among the loaded ones, and it would be offered again.
   watch(
-    () => keptHere.value.filter(({ message, isConfirmed }) => !isConfirmed && isSent(message)),
+    () => keptHere.value.filter(entry => !entry.isConfirmed && isSent(entry)),
     sent => sent.forEach(({ message }) => forget(message)),
   )
 
