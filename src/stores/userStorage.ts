@@ -14,6 +14,10 @@ export function parkedUploadsStorageKey(userId: string): string {
   return `mirt.parked-uploads:${userId}`
 }
 
+export function begunAnswersStorageKey(userId: string): string {
+  return `mirt.begun-answers:${userId}`
+}
+
 /** Null for a user whose choices are not stored. */
 export function splitWidthStorageKey(userId: string): string | null {
   const key = workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -24,8 +28,8 @@ export function removeUserStorage(userId: string): void {
   const recordKey = workspaceStorageKey(userId, AppConfig.apiBaseUrl)
   const prefixes = [`${WORKBENCH_LAYOUT_PREFIX}${userId}:`, ...(recordKey ? [asidePrefix(recordKey)] : [])]
   const listed = storageKeys().filter(key => prefixes.some(prefix => key.startsWith(prefix)))
-  const keys = [recordKey, splitWidthStorageKey(userId)]
-  for (const key of [...keys, keptMessagesStorageKey(userId), parkedUploadsStorageKey(userId), ...listed]) {
+  const ownKeys = [keptMessagesStorageKey, parkedUploadsStorageKey, begunAnswersStorageKey].map(keyOf => keyOf(userId))
+  for (const key of [recordKey, splitWidthStorageKey(userId), ...ownKeys, ...listed]) {
     if (key) removeStorage(key)
   }
 }

@@ -215,9 +215,12 @@ it('rates, shows costs, retries, edits and forks', async () => {
   })
   await editor.press('Control+Enter')
   await thread.getByText('稍后再试').waitFor()
-  // A look at another section must not cost the text, nor the way to send it.
+  // A look at another section or conversation must not cost the text, nor the way to send it.
   await button('定时任务').click()
   await button('对话工作台').click()
+  await button('新建对话').click()
+  await editor.waitFor({ state: 'detached' })
+  await button(agent.sessions()[0].title).click()
   await button('保存并重发').click()
   await expect.poll(() => agent.messages('session-1')).toEqual(['你好', '改过的问题'])
 

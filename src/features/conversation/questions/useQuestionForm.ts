@@ -10,6 +10,7 @@ import {
   withOption,
   type WorkingAnswer,
 } from './answers'
+import { useBegunAnswers } from './begunAnswers'
 
 interface FormInputs {
   request: UserInputRequest
@@ -27,8 +28,10 @@ interface FormHost {
 
 /** Steps through the questions of one request and collects the answers. */
 export function useQuestionForm(props: FormInputs, host: FormHost) {
-  const index = ref(0)
   const answers = shallowRef<WorkingAnswer[]>([])
+  useBegunAnswers(props.request, answers)
+  /** At first the question that was answered last. */
+  const index = ref(Math.max(0, answers.value.map(isSettled).lastIndexOf(true)))
   /** From an event until the host has taken it up, so that one tap sends once. */
   const isSubmitting = ref(false)
 

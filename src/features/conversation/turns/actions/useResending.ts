@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { failureText } from '@/services/api/errorText'
 import type { MessageRecord, SessionContext } from '@/services/api/records/sessions'
 import { filledText } from '@/utils/values'
@@ -9,6 +9,13 @@ import { useVisitGuard } from './useVisitGuard'
 
 export type EnsureContext = () => Promise<SessionContext | null | undefined> | undefined
 
+interface Edit {
+  message: MessageRecord
+  source: string
+  /** Reopened with its conversation, it does not take the focus. */
+  isReopened?: boolean
+}
+
 const SESSION_BUSY = '当前会话忙碌或有排队消息，暂时无法编辑'
 const CONTEXT_BLOCKED = '会话上下文恢复完成后才能编辑消息'
 const NOT_EDITABLE = '此消息暂时无法编辑'
@@ -16,11 +23,15 @@ const NOT_EDITABLE = '此消息暂时无法编辑'
 /** Sending a past message again: the latest one with changes, or the one whose run has failed. */
 export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
   const { next, contextBlocked, contextWorking } = frame
-  const editing = shallowRef<{ message: MessageRecord; source: string } | null>(null)
+  const editing = shallowRef<Edit | null>(null)
+  /** What the open editor holds. */
+  let typed = ''
+  /** Editors that closed as their conversation was left, by message. */
+  const leftEdits = new Map<string, Edit>()
   const isEditorFocused = ref(false)
   const isSaving = ref(false)
   const saveError = ref('')
-  const guard = useVisitGuard(frame, closeEditor)
+  const guard = useVisitGuard(frame, leaveEditor)
 
   const latestUserId = computed(() => userMessagesIn(next.turns).pop()?.id)
   const retryTarget = computed(() => retryTargetIn(next.turns))
@@ -42,6 +53,27 @@ export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
     isEditorFocused.value = false
     isSaving.value = false
     saveError.value = ''
+  }
+
+  function openEditor(edit: Edit): void {
+    editing.value = edit
+    typed = edit.source
+    saveError.value = ''
+  }
+
+  function leaveEditor(): void {
+    if (editing.value) leftEdits.set(editing.value.message.id, { ...editing.value, source: typed, isReopened: true })
+    closeEditor()
+  }
+
+  function reopenEditor(): void {
+    if (next.loading || leftEdits.size === 0 || editing.value) return
+    const edit = userMessagesIn(next.turns)
+      .flatMap(({ id }) => leftEdits.get(id) ?? [])
+      .pop()
+    if (!edit) return
+    leftEdits.delete(edit.message.id)
+    openEditor(edit)
   }
 
   function sessionRefusal(): string {
@@ -73,17 +105,18 @@ export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
     if (refusal === null || !frame.isChatScopeCurrent(scope)) return
     frame.showError(refusal)
     if (refusal) return
-    editing.value = { message, source: contentWithLinks(message) }
-    saveError.value = ''
+    openEditor({ message, source: contentWithLinks(message) })
   }
 
   async function submitMessageEdit(text: string): Promise<void> {
     if (!editing.value || isSaving.value || isEditorDisabled.value) return
+    const { message } = editing.value
     const isWanted = guard.capture()
     isSaving.value = true
     saveError.value = ''
     try {
-      await next.resendMessage(editing.value.message, text)
+      await next.resendMessage(message, text)
+      leftEdits.delete(message.id)
       if (isWanted()) closeEditor()
     } catch (failure) {
       if (!isWanted()) return
@@ -105,6 +138,12 @@ export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
     await frame.runChatAction(() => next.resendMessage(message, message.content, true))
   }
 
+  watch([() => next.turns, () => next.loading], reopenEditor)
+  watch(
+    () => next.generation,
+    () => leftEdits.clear(),
+  )
+
   return {
     latestUserId,
     retryMessageId: computed(() => retryTarget.value?.id),
@@ -116,6 +155,7 @@ export function useResending(frame: ChatFrame, ensureContext: EnsureContext) {
     isEditorDisabled,
     // While saving, the run that the edit has started must not read as an obstacle to it.
     editError: computed(() => (isSaving.value ? '' : saveError.value || editBlockedReason.value)),
+    noteTyped: (text: string) => void (typed = text),
     editMessage,
     submitMessageEdit,
     cancelEdit,
