@@ -45,6 +45,23 @@ it('attaches files byte for byte and once each, through lost replies, and sends 
     .toMatchObject([{ workspace_references: references }])
 })
 
+it('opens the chooser in the press itself, and holds the message back until the limits allow the file', async () => {
+  const { gateway, button, pick, chip, field } = await openChat()
+  await field.fill('看看这个文件')
+  const held = gateway.faults.hold('GET workspace/uploads/limits')
+  await pick('添加文件', [aFile('a.csv')])
+  await held.arrived
+  await expect.poll(() => button('发送').isDisabled()).toBe(true)
+  held.release()
+  await chip('a.csv').waitFor()
+  await button('发送').click({ trial: true })
+
+  gateway.workspace.setUploadLimits({ max_file_bytes: 2999 })
+  await pick('添加文件', [aFile('b.csv')])
+  await button('关闭上传提示').waitFor()
+  expect(gateway.workspace.uploads(1001).length).toBe(1)
+})
+
 it('goes on after a reload: takes what arrived, asks again for the rest, and lets go of a lost record', async () => {
   const { page, gateway, button, pick, chip, stored } = await openChat()
   const files = [aFile('a.csv'), aFile('b.csv'), aFile('c.csv')]

@@ -1,6 +1,7 @@
 import { pickCancelled, type PickedFile } from './pickedFile'
 
 export const IS_END_OF_PICK_CERTAIN = false
+export const OPENS_ONLY_IN_PRESS = true
 
 let waitingInput: HTMLInputElement | undefined
 

@@ -35,5 +35,8 @@ export function chooseFiles(count: number): Promise<PickedFile[]> {
 /** A pick ends however its chooser is closed. Only older browsers don't tell. */
 export const IS_END_OF_PICK_CERTAIN: boolean = true
 
+/** Safari ignores a chooser that is opened later than in the user's press, without any event. */
+export const OPENS_ONLY_IN_PRESS: boolean = false
+
 /** Shows the chooser of a pick that still waits. Only older browsers need it: they never tell that it was closed. */
 export function reopenFileChooser(): void {}

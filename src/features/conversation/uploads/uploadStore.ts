@@ -1,7 +1,12 @@
 /** The uploads of one composer: a row for each picked file, from the pick until it is in the workspace. */
 import { UploadTexts } from './uploadWording'
 import { ref } from 'vue'
-import { chooseFiles, IS_END_OF_PICK_CERTAIN, reopenFileChooser } from '@/platform/files/chooseFiles'
+import {
+  chooseFiles,
+  IS_END_OF_PICK_CERTAIN,
+  OPENS_ONLY_IN_PRESS,
+  reopenFileChooser,
+} from '@/platform/files/chooseFiles'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { GatewayApi } from '@/services/api/gatewayApi'
@@ -9,6 +14,7 @@ import type { FinishedUpload, UploadLimits } from '@/services/api/records/upload
 import { newRequestId } from '@/services/api/requestId'
 import { registerLogoutHook } from '@/stores/auth/logoutHooks'
 import { REFERENCE_LIMIT } from '@/stores/next/limits'
+import { ignore } from '@/utils/attempt'
 import { assertWithinLimits, readUploadLimits } from '../transfer/uploadLimits'
 import { runUploadAttempt } from './uploadAttempt'
 import { createUploadList, releaseFile } from './uploadList'
@@ -41,7 +47,10 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
   const list = createUploadList(conversationKey, host.onReady, requestId => void check(requestId))
   const { entries, isAlive } = list
   let isChoosing = false
-  /** The chooser is open, or the app still copies what was picked: on Android that takes seconds for a large file. */
+  /**
+   * The chooser is open, or what was picked has no row yet: on Android the app first copies it, which takes seconds for a
+   * large file, and on the web the upload limits may still be on their way.
+   */
   const isPicking = ref(false)
   /** Files go strictly one after another, also those that are retried while a batch runs. */
   let lastAttempt = Promise.resolve()
@@ -72,8 +81,11 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
     }
   }
 
-  /** The rows are there at once: until then the message could be sent without its files. */
-  async function startFiles(files: PickedFile[], limits: UploadLimits): Promise<void> {
+  /** The rows are there as soon as the limits are: until then the message could be sent without its files. */
+  async function startFiles(files: PickedFile[], limitsReply: Promise<UploadLimits>): Promise<void> {
+    isPicking.value = true
+    const limits = await limitsReply.finally(() => (isPicking.value = false))
+    if (!isAlive()) return
     assertWithinLimits(files, limits)
     const cap = Math.min(REFERENCE_LIMIT, limits.max_references)
     const unfinished = entries.filter(({ row }) => isUnfinished(row))
@@ -91,8 +103,11 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
     if (isChoosing) return reopenFileChooser()
     isChoosing = true
     try {
-      const limits = readUploadLimits(await GatewayApi.workspace.uploadLimits())
-      if (isAlive()) await withPickedFiles(limits.max_batch_files, files => startFiles(files, limits))
+      const limits = GatewayApi.workspace.uploadLimits().then(readUploadLimits)
+      // On the web they arrive while the user picks, and a failure is told only once a file needs them.
+      limits.catch(ignore)
+      const count = OPENS_ONLY_IN_PRESS ? REFERENCE_LIMIT : (await limits).max_batch_files
+      if (isAlive()) await withPickedFiles(count, files => startFiles(files, limits))
     } catch (failure) {
       failWhileAlive(failure)
     } finally {
