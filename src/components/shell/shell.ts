@@ -1,5 +1,6 @@
 import { computed, inject, watch, type InjectionKey } from 'vue'
 import { cancelDialog } from '@/components/dialog/dialogs'
+import { shownPicture } from '@/components/overlay/shownPicture'
 import { showToast } from '@/platform/feedback'
 import { errorText } from '@/services/api/errorText'
 import { useAuthStore } from '@/stores/auth'
@@ -94,6 +95,8 @@ export function createShell(link: WorkspaceLink) {
   watch(ownerId, (_, lastOwnerId) => {
     // A question about the last user's things would stay in front of the way to the sign-in.
     if (lastOwnerId) cancelDialog()
+    frame.drawerOpen = false
+    shownPicture.value = null
     workbench.reset()
     sections.reset()
     startUp.changeOwner()

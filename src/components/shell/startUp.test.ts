@@ -1,8 +1,9 @@
 import { output, started } from '@gateway/conversation/script'
 import { until } from '@test/support/nextStore'
-import { useShellRig, WIDE } from '@test/support/shell'
+import { PHONE, useShellRig, WIDE } from '@test/support/shell'
 import { expect, it, onTestFinished } from 'vitest'
 import { promptDialog, registerDialogHost, useDialogState } from '@/components/dialog/dialogs'
+import { shownPicture } from '@/components/overlay/shownPicture'
 
 const rig = useShellRig()
 const { gateway } = rig
@@ -107,12 +108,14 @@ it("does not show the next user the last one's failure", async () => {
   expect(next.userId).toBe('1002')
 })
 
-it('withdraws an open question when its user is signed out', async () => {
-  const { changeUser } = await rig.open()
+it('closes the drawer, a picture and an open question when their user is signed out', async () => {
+  const { frame, changeUser } = await rig.open(PHONE)
+  frame.drawerOpen = true
+  shownPicture.value = { source: 'a.png', name: '净值走势' }
   onTestFinished(registerDialogHost())
   const answer = promptDialog({ title: '重命名会话', defaultValue: '我的持仓' })
   await changeUser(null)
-  expect(useDialogState().value.visible).toBe(false)
+  expect([frame.drawerOpen, shownPicture.value, useDialogState().value.visible]).toEqual([false, null, false])
   expect(await answer).toBeNull()
 })
 
