@@ -242,4 +242,18 @@ describe('the dock', () => {
     await dock.tap()
     await button('收起工作区').waitFor()
   })
+  it('rests above the chat while a question waits, which it would cover', async () => {
+    const { page, button } = await openMainScreen({ viewport: 'phone' })
+    await page.getByRole('textbox', { name: '消息内容' }).fill('问我')
+    await button('发送').tap()
+    await page.getByRole('radio').first().waitFor()
+    const chat = await boxOf(page.locator('.chat'))
+    const dockEnd = async () => (await boxOf(button('打开工作区'))).y + 46
+    await expect.poll(dockEnd).toBeLessThanOrEqual(chat.y)
+
+    await button('打开工作区').tap()
+    await button('收起工作区').tap()
+    await page.getByRole('button', { name: '停止并取消问题等待' }).tap()
+    await expect.poll(dockEnd).toBeGreaterThan(chat.y)
+  })
 })
