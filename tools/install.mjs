@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { findChromium } from './chromium.mjs'
+import { hasWebkit } from './webkit.mjs'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
@@ -27,17 +28,25 @@ function arePackagesInstalled() {
   })
 }
 
+const canInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
+
+// Without a Chinese font every text is a row of boxes, with other widths than users see.
+const installSystemPackages = names =>
+  run(`apt-get update -qq && apt-get install -y -qq --no-install-recommends ${names} fonts-noto-cjk`)
+
 function installChromium() {
-  const canInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
   if (!canInstall)
     fail('The tests need Chromium: install it (Debian: sudo apt-get install chromium) or set CHROMIUM_PATH.')
 
   console.log('Installing Chromium…')
-  // Without a Chinese font every text is a row of boxes, with other widths than users see.
-  const installed = run(
-    'apt-get update -qq && apt-get install -y -qq --no-install-recommends chromium-headless-shell fonts-noto-cjk',
-  )
-  if (!installed) fail('Chromium could not be installed: install it yourself or set CHROMIUM_PATH.')
+  if (!installSystemPackages('chromium-headless-shell'))
+    fail('Chromium could not be installed: install it yourself or set CHROMIUM_PATH.')
+}
+
+function installWebkit() {
+  if (canInstall) console.log('Installing WebKitGTK…')
+  if (!canInstall || !installSystemPackages('webkit2gtk-driver xvfb'))
+    console.log("Without WebKitGTK and Xvfb the tests in Safari's engine are skipped.")
 }
 
 if (!arePackagesInstalled()) {
@@ -45,3 +54,4 @@ if (!arePackagesInstalled()) {
   if (!run('npm ci --include=dev --no-audit --no-fund')) fail('The packages could not be installed.')
 }
 if (process.argv.includes('--chromium') && !findChromium()) installChromium()
+if (process.argv.includes('--webkit') && !hasWebkit()) installWebkit()

@@ -1,11 +1,10 @@
-import type { Frame, Page } from 'playwright-core'
-
 /**
  * What is wrong with the layout as it stands, one line for each fault: the page scrolls sideways, a control is out of
  * reach or covered, text is cut without an ellipsis, leaves its button or card or runs into other text, a number is broken
  * over two lines. What a scroller holds out of sight is checked too, except for being covered.
  */
-export const layoutFaults = (view: Page | Frame) => view.evaluate(findFaults)
+export const layoutFaults = (view: { evaluate(find: typeof findFaults): Promise<string[]> }) =>
+  view.evaluate(findFaults)
 
 /** Runs in the page, so all that it needs stands inside it. */
 function findFaults(): string[] {

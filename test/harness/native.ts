@@ -89,29 +89,31 @@ export async function openNative(options: NativeOptions = {}): Promise<NativeApp
 }
 
 async function serveShell(context: BrowserContext, directory: string, settings: ShellSettings) {
-  const script = await bundleShell()
-  await context.addInitScript(given => void (window.shellSettings = given), settings)
+  const files = await shellFiles(directory, settings)
 
   await context.route(`${SHELL_URL}**`, route => {
-    const file = route.request().url().slice(SHELL_URL.length).split('?')[0]
-    const html = (body: string) => route.fulfill({ contentType: 'text/html; charset=utf-8', body })
-
-    if (file === '') {
-      return html(`<!doctype html><meta name="viewport" content="width=device-width"><link rel="icon" href="data:,">
-        <body style="margin:0"><script src="shell.js"></script>`)
-    }
-    if (file === 'shell.js') return route.fulfill({ contentType: 'text/javascript', body: script })
-
+    const file = route.request().url().slice(SHELL_URL.length).split('?')[0] || 'index.html'
+    const contentType = `text/${file.endsWith('.js') ? 'javascript' : 'html'}; charset=utf-8`
+    if (file in files) return route.fulfill({ contentType, body: files[file] })
     const built = path.join(directory, file.replace(/^app\//, ''))
-    if (file.endsWith('uni-app-view.umd.js')) {
-      // A served page may not load "file://" addresses, and the app's own pictures would stay empty.
-      const body = readFileSync(built, 'utf8').replaceAll('"file://"+', '""+')
-      return route.fulfill({ contentType: 'text/javascript; charset=utf-8', body })
-    }
-    if (!file.endsWith('.html')) return route.fulfill({ path: built }).catch(() => route.fulfill({ status: 404 }))
-    const bridge = '<script>window.plus = parent.plusForView(frameElement.dataset.id)</script>'
-    return html(readFileSync(built, 'utf8').replace('<head>', `<head>${bridge}`))
+    return route.fulfill({ path: built }).catch(() => route.fulfill({ status: 404 }))
   })
+}
+
+/** What a browser gets below the shell's address instead of a built file or beside them. The other files stay as built. */
+export async function shellFiles(builtFolder: string, settings: ShellSettings): Promise<Record<string, string>> {
+  const built = (file: string) => readFileSync(path.join(builtFolder, file), 'utf8')
+  const bridge = '<script>window.plus = parent.plusForView(frameElement.dataset.id)</script>'
+  const given = JSON.stringify(settings).replaceAll('<', '\\u003c')
+  return {
+    'index.html': `<!doctype html><meta name="viewport" content="width=device-width"><link rel="icon" href="data:,">
+      <script>window.shellSettings = ${given}</script>
+      <body style="margin:0"><script src="shell.js"></script>`,
+    'shell.js': await bundleShell(),
+    'app/__uniappview.html': built('__uniappview.html').replace('<head>', `<head>${bridge}`),
+    // A served page may not load "file://" addresses, and the app's own pictures would stay empty.
+    'app/uni-app-view.umd.js': built('uni-app-view.umd.js').replaceAll('"file://"+', '""+'),
+  }
 }
 
 async function bundleShell() {
