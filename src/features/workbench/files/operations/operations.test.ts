@@ -78,6 +78,42 @@ it('takes it along too when only the receipt tells that the folder was moved', a
   await until(() => textOf('y/a.py') === 'two')
 })
 
+it.each([
+  ['the receipt', null, 0],
+  ['the receipt', false, 1],
+  ['the halted batch', null, 0],
+  ['the halted batch', false, 1],
+  ['the halted batch', true, 0],
+])('closes a deleted file when %s tells of it, and asks first about later edits (%s)', async (place, answer, left) => {
+  const { next, operations, queue, receipts, file, entry, openFile } = await open({ 'a.py': 'one' })
+  const tab = await openFile('a.py')
+  gateway.faults.loseReply(OPERATE)
+  const deleting = operations.remove(entry('a.py'))
+  await answerDialog('永久删除', true)
+  await deleting
+  if (answer !== null) file.edit(tab.id, 'two')
+  if (place === 'the receipt') queue.cancelRemaining()
+  const querying = place === 'the receipt' ? receipts.query(receipts.unfinished[0].requestId) : queue.query()
+  if (answer !== null) await answerDialog('放弃未保存修改', answer)
+  await querying
+  expect(next.tabs.map(({ draft }) => draft)).toEqual(left ? ['two'] : [])
+})
+
+it('drops no open file for one that was renamed to its place', async () => {
+  const { next, operations, queue, actions, file, entry, openFile } = await open({ 'a.py': 'one' })
+  await openFile('a.py')
+  gateway.faults.loseReply(OPERATE)
+  const renaming = operations.rename(entry('a.py'))
+  await answerDialog('重命名', true, 'b.py')
+  await renaming
+  file.edit((await openFile('b.py')).id, 'typed')
+  await queue.query()
+  expect([actions.error, next.tabs.map(({ draft }) => draft)]).toEqual([
+    expect.stringContaining('目标位置存在未保存文件'),
+    ['one', 'typed'],
+  ])
+})
+
 it('waits for the save in flight, and writes the receipt before it sends', async () => {
   const { next, operations, file, entry, openFile, textOf } = await open({ 'a.py': 'one' })
   const tab = await openFile('a.py')

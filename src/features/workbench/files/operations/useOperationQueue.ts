@@ -24,6 +24,8 @@ interface QueuedFileOperation {
   done: boolean
   /** The name is in use at the target. */
   collision: boolean
+  /** The user could go on typing, so what they were told about unsaved edits no longer holds. */
+  wasHalted?: boolean
 }
 
 interface Needs extends PanelContext {
@@ -64,11 +66,12 @@ export function useOperationQueue({ next, view, actions, tree, autosave, receipt
     }
   }
 
-  function complete(item: QueuedFileOperation) {
+  async function complete(item: QueuedFileOperation, isWanted: IsWanted): Promise<void> {
     const { action, path, target_path } = item.body
+    if (item.wasHalted) await receipts.settleTabs({ action, path, targetPath: target_path }, isWanted)
+    else if (action === 'relocate' && target_path) next.relocateFileTabs(path, target_path)
+    else if (action === 'delete') tabsUnder(path).forEach(tab => next.closeTab(tab.id))
     item.done = true
-    if (action === 'relocate' && target_path) next.relocateFileTabs(path, target_path)
-    if (action === 'delete') tabsUnder(path).forEach(tab => next.closeTab(tab.id))
   }
 
   async function confirmContents(item: QueuedFileOperation, asked: WorkspaceOperationResult, isWanted: IsWanted) {
@@ -94,7 +97,7 @@ export function useOperationQueue({ next, view, actions, tree, autosave, receipt
     item.collision = COLLISION_CODES.includes(result?.code ?? '')
     receipts.record(item.body, item.status)
     if (!result) item.done = true
-    else if (result.status === 'completed') complete(item)
+    else if (result.status === 'completed') await complete(item, isWanted)
   }
 
   async function finishBatch(): Promise<void> {
@@ -124,6 +127,7 @@ export function useOperationQueue({ next, view, actions, tree, autosave, receipt
 
   function resumeWith(step: (item: QueuedFileOperation, isWanted: IsWanted) => Promise<void>): Promise<void> {
     const item = current.value
+    if (item) item.wasHalted = true
     return actions.runBusy(isSameAccount => item && step(item, () => isSameAccount() && items.value.includes(item)))
   }
 
@@ -137,7 +141,8 @@ export function useOperationQueue({ next, view, actions, tree, autosave, receipt
     await autosave.holdDuring(async () => {
       if (status === 'completed') await releaseTabs(item.body, isWanted)
       if (!isWanted()) return
-      if (status === 'completed') complete(item)
+      if (status === 'completed') await complete(item, isWanted)
+      if (!isWanted()) return
       await sendRemaining(isWanted)
     })
   }
