@@ -23,3 +23,22 @@ it('opens a file beside the chat, saves an edit, and closes its menu on Back', a
   await app.page.keyboard.type('"top": 5,')
   await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('"top": 5,')
 })
+
+it('edits the line that is tapped, and leaves it where it is', async () => {
+  const app = await openNative({ route: `${MAIN_ROUTE}?section=files`, signedIn: true })
+  const view = await app.waitForRoute(MAIN_ROUTE)
+  const disk = app.gateway.workspace.filesOf(1001)
+  const lines = Array.from({ length: 80 }, (_, index) => `line ${index + 1}`)
+  disk.write('研究/params.json', lines.join('\n'))
+  const panel = view.getByLabel('通用工作台')
+  await panel.getByText('研究', { exact: true }).tap()
+  await panel.getByText('params.json').tap()
+  const row = panel.locator('.code-row', { hasText: 'line 13' })
+  const top = (await row.boundingBox())!.y
+
+  await row.tap({ position: { x: 200, y: 10 } })
+  await panel.locator('textarea:focus').waitFor()
+  await app.page.keyboard.type('!')
+  await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('line 13!\n')
+  expect((await row.boundingBox())!.y).toBe(top)
+})

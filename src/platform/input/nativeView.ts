@@ -4,7 +4,7 @@ import { isComposingKey } from './keys'
 
 declare global {
   interface Window {
-    placeCaret(fieldId: string, text: string, caret: number): void
+    placeCaret(fieldId: string, text: string, caret: number, selectionEnd?: number): void
   }
 }
 
@@ -49,13 +49,15 @@ document.addEventListener(
 )
 
 // The framework shows a new text 100 ms late, which throws the caret to its end. It leaves alone what stands there.
-window.placeCaret = (fieldId, text, caret) => {
+window.placeCaret = (fieldId, text, caret, selectionEnd = caret) => {
   const field = document.getElementById(fieldId)?.querySelector('textarea')
   if (!field) return
+  const isFocused = document.activeElement === field
   if (field.value !== text) field.value = text
-  if (document.activeElement !== field) {
+  // Before the focus, which brings the caret into sight.
+  field.setSelectionRange(caret, selectionEnd)
+  if (!isFocused) {
     field.focus()
     plus.key.showSoftKeybord()
   }
-  field.setSelectionRange(caret, caret)
 }
