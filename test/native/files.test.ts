@@ -24,7 +24,7 @@ it('opens a file beside the chat, saves an edit, and closes its menu on Back', a
   await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('"top": 5,')
 })
 
-it('edits the line that is tapped, and leaves it where it is', async () => {
+it('keeps the caret and what is read in their place, from the tap into a line to a change by the agent', async () => {
   const app = await openNative({ route: `${MAIN_ROUTE}?section=files`, signedIn: true })
   const view = await app.waitForRoute(MAIN_ROUTE)
   const disk = app.gateway.workspace.filesOf(1001)
@@ -39,6 +39,13 @@ it('edits the line that is tapped, and leaves it where it is', async () => {
   await row.tap({ position: { x: 200, y: 10 } })
   await panel.locator('textarea:focus').waitFor()
   await app.page.keyboard.type('!')
-  await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('line 13!\n')
+  await panel.getByText('已自动保存').waitFor()
   expect((await row.boundingBox())!.y).toBe(top)
+
+  disk.write('研究/params.json', `# agent\n${disk.read('研究/params.json')}`)
+  await app.hide()
+  await app.show()
+  await expect.poll(() => panel.locator('textarea').inputValue(), { timeout: 20_000 }).toContain('# agent')
+  await app.page.keyboard.type('?')
+  await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('line 13!?\n')
 })

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
 
 const SECTION = `${MAIN_ROUTE}?section=files`
@@ -28,6 +29,16 @@ async function openFiles(options: WebOptions, contents: Record<string, string> =
 
   const onDisk = (path: string) => expect.poll(() => disk.read(path)?.toString(), { timeout: 20_000 })
   return { ...app, disk, panel, button, choose, append, onDisk }
+}
+
+/** The panel looks for changes at once when the user comes back to the browser tab. */
+async function comeBack(page: Page) {
+  for (const state of ['hidden', 'visible']) {
+    await page.evaluate(value => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, state)
+  }
 }
 
 it('opens beside the chat the file that a run writes, saves edits, and lets the user settle a conflict', async () => {
@@ -60,6 +71,29 @@ it('opens beside the chat the file that a run writes, saves edits, and lets the 
   expect(await accessibilityViolations(page, '.files')).toEqual([])
   await button('用草稿覆盖').click()
   await onDisk(path).toMatch(/# mine too$/)
+})
+
+it('keeps the caret in its place when the agent changes the open file', async () => {
+  const lines = Array.from({ length: 300 }, (_, index) => `line ${index + 1}`)
+  const { page, panel, disk, button, onDisk } = await openFiles({}, { 'a.log': lines.join('\n') })
+  const row = (line: number) => panel.locator('.code-row', { hasText: `line ${line}` })
+  await button('a.log').click()
+  // Further rows are drawn as they come near.
+  for (const line of [60, 115]) await row(line).scrollIntoViewIfNeeded()
+  const box = (await row(110).boundingBox())!
+  await page.mouse.click(box.x + 300, box.y + 10)
+  await page.keyboard.type('!')
+  await onDisk('a.log').toContain('line 110!')
+
+  for (const changed of [`# agent\n# agent\n${disk.read('a.log')}`, `# agent\n${disk.read('a.log')}\nline 301`]) {
+    disk.write('a.log', changed)
+    await comeBack(page)
+    await expect
+      .poll(() => panel.getByRole('textbox', { name: '代码编辑' }).inputValue(), { timeout: 20_000 })
+      .toBe(changed)
+  }
+  await page.keyboard.type('?')
+  await onDisk('a.log').toContain('line 110!?\n')
 })
 
 it('keeps unsaved text over a reload on a phone, and the file’s line ends', async () => {

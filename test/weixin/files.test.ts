@@ -57,3 +57,21 @@ it('hands a picture to the system’s viewer as a file, keeps no older copy, and
   await mp.tap('.preview-picture')
   await expect.poll(() => mp.toasts, { timeout: 20_000 }).toContain('图片暂时无法打开')
 })
+
+it('finds the caret again when the agent changes the file that is being edited', async () => {
+  const getSelectedTextRange = (call: Call<object>) => call.success({ start: 7, end: 7 })
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=files`, signedIn: true, wx: { getSelectedTextRange } })
+  const disk = mp.gateway.workspace.filesOf(1001)
+  disk.write('研究/rotation.py', 'a = 1\nb = 2')
+  await mp.tapText('研究')
+  await mp.tapText('rotation.py')
+  await mp.tap('.file-text .code-row__code')
+  const area = await mp.find('.file-text wx-textarea')
+
+  disk.write('研究/rotation.py', '# agent\na = 1\nb = 2')
+  mp.hide()
+  mp.show()
+  await expect.poll(() => mp.attribute(area, 'value'), { timeout: 20_000 }).toContain('# agent')
+  await expect.poll(() => mp.attribute(area, 'selection-start')).toBe(15)
+  expect(mp.attribute(area, 'focus')).toBe(true)
+})

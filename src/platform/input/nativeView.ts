@@ -1,10 +1,12 @@
 // Runs in every web view of the native app, where the framework draws its fields. The rest of the app has no other
 // way to their keys and their caret. The build puts it into the page of each view.
+import { showFieldText } from './fieldText'
 import { isComposingKey } from './keys'
 
 declare global {
   interface Window {
     placeCaret(fieldId: string, text: string, caret: number, selectionEnd?: number): void
+    showText(fieldId: string, text: string): void
   }
 }
 
@@ -48,9 +50,11 @@ document.addEventListener(
   true,
 )
 
+const textAreaIn = (fieldId: string) => document.getElementById(fieldId)?.querySelector('textarea')
+
 // The framework shows a new text 100 ms late, which throws the caret to its end. It leaves alone what stands there.
 window.placeCaret = (fieldId, text, caret, selectionEnd = caret) => {
-  const field = document.getElementById(fieldId)?.querySelector('textarea')
+  const field = textAreaIn(fieldId)
   if (!field) return
   const isFocused = document.activeElement === field
   if (field.value !== text) field.value = text
@@ -60,4 +64,9 @@ window.placeCaret = (fieldId, text, caret, selectionEnd = caret) => {
     field.focus()
     plus.key.showSoftKeybord()
   }
+}
+
+window.showText = (fieldId, text) => {
+  const field = textAreaIn(fieldId)
+  if (field) showFieldText(field, text)
 }

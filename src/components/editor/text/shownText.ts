@@ -1,3 +1,5 @@
+import { sharedEnds } from '@/utils/followText'
+
 /**
  * A text area knows only line feeds, and lets the user type before a byte order mark. So it is given the text without
  * either, and what the user leaves alone keeps its bytes.
@@ -14,11 +16,7 @@ function countLineFeeds(text: string): number {
 
 /** How many lines end before the first and after the last difference. */
 function unchangedLineEnds(before: string, after: string): [number, number] {
-  const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before[start] === after[start]) start++
-  let end = 0
-  while (end < shorter - start && before[before.length - 1 - end] === after[after.length - 1 - end]) end++
+  const [start, end] = sharedEnds(before, after)
   return [countLineFeeds(after.slice(0, start)), countLineFeeds(after.slice(after.length - end))]
 }
 
