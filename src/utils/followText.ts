@@ -90,3 +90,9 @@ export function followText(before: string, after: string): (offset: number) => n
     return Math.min(splitsCharacter ? place + 1 : place, after.length)
   }
 }
+
+/** False when the text has made room for quite another one. */
+export function isKeptIn(before: string, after: string): boolean {
+  const lines = new Set(before.split('\n').filter(line => line.trim() !== ''))
+  return after.startsWith(before) || after.split('\n').some(line => lines.has(line))
+}

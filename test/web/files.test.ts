@@ -73,10 +73,11 @@ it('opens beside the chat the file that a run writes, saves edits, and lets the 
   await onDisk(path).toMatch(/# mine too$/)
 })
 
-it('keeps the caret in its place when the agent changes the open file', async () => {
+it('keeps the caret, and what is read, in its place when the agent changes the open file', async () => {
   const lines = Array.from({ length: 300 }, (_, index) => `line ${index + 1}`)
   const { page, panel, disk, button, onDisk } = await openFiles({}, { 'a.log': lines.join('\n') })
   const row = (line: number) => panel.locator('.code-row', { hasText: `line ${line}` })
+  const top = async () => Math.round((await row(110).boundingBox())!.y)
   await button('a.log').click()
   // Further rows are drawn as they come near.
   for (const line of [60, 115]) await row(line).scrollIntoViewIfNeeded()
@@ -84,6 +85,7 @@ it('keeps the caret in its place when the agent changes the open file', async ()
   await page.mouse.click(box.x + 300, box.y + 10)
   await page.keyboard.type('!')
   await onDisk('a.log').toContain('line 110!')
+  const topBefore = await top()
 
   for (const changed of [`# agent\n# agent\n${disk.read('a.log')}`, `# agent\n${disk.read('a.log')}\nline 301`]) {
     disk.write('a.log', changed)
@@ -91,6 +93,7 @@ it('keeps the caret in its place when the agent changes the open file', async ()
     await expect
       .poll(() => panel.getByRole('textbox', { name: '代码编辑' }).inputValue(), { timeout: 20_000 })
       .toBe(changed)
+    await expect.poll(top).toBe(topBefore)
   }
   await page.keyboard.type('?')
   await onDisk('a.log').toContain('line 110!?\n')

@@ -11,8 +11,10 @@ const FOLLOW_PERIOD_MS = 300
 const REVEAL_FOLLOW_GAP_MS = 180
 
 interface View {
-  /** Another text is shown: back to its beginning. */
+  /** Back to the beginning of the text. */
   startOver(): void
+  /** This text is about to replace the one on screen. */
+  keepPlace(text: string): void
   followEnd(): void
 }
 
@@ -52,11 +54,16 @@ export function useIncomingText(props: CodeEditorProps, { text, isEcho, load }: 
     view.startOver()
   }
 
+  function replaceText(): void {
+    view.keepPlace(target.value)
+    load(target.value)
+  }
+
   function takeValue(value: string): void {
     if (isEcho(value)) target.value = text.value
     else if (!props.streaming || value !== '' || text.value === '') {
       target.value = asShown(value)
-      if (!props.streaming) showTarget()
+      if (!props.streaming) replaceText()
       else if (isStreaming.value) revealStep()
     }
   }

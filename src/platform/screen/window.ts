@@ -138,6 +138,17 @@ export function measureElement(
   })
 }
 
+/** The same for all elements that a selector finds in the template of `owner`. */
+export function measureElements(selector: string, owner?: ComponentPublicInstance | null): Promise<ElementRect[]> {
+  return new Promise(resolve => {
+    const query = uni.createSelectorQuery().in(owner)
+    query
+      .selectAll(selector)
+      .boundingClientRect(answer => resolve(Array.isArray(answer) ? answer : []))
+      .exec()
+  })
+}
+
 /** Where the mini-program's status bar and menu button are. Unlike the rest of this file, these calls may throw. */
 export const platformTopBar: TopBarSource = {
   systemInfo: () => uni.getSystemInfoSync(),

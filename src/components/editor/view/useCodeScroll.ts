@@ -14,6 +14,12 @@ const BEYOND_THE_END = 999_998
 /** Undefined for what is not drawn. */
 type Measured = Promise<ElementRect | null> | undefined
 
+interface BlockView {
+  measure(): Promise<ElementRect | null>
+  /** None while it is far from sight. */
+  measureRows(): Promise<ElementRect[]>
+}
+
 function request(position: Ref<number>, value: number): void {
   position.value = freshScrollPosition(value, position.value)
 }
@@ -21,7 +27,7 @@ function request(position: Ref<number>, value: number): void {
 /** Where the code is scrolled to, and which blocks are near enough to be drawn in full. */
 export function useCodeScroll(
   props: { blocks: readonly PlacedBlock[]; wrapLines?: boolean },
-  measureBlock: (key: number) => Measured,
+  blockView: (key: number) => BlockView | undefined,
 ) {
   const owner = getCurrentInstance()?.proxy
   const { height: windowHeight } = useViewport()
@@ -52,7 +58,7 @@ export function useCodeScroll(
     let [low, high] = [0, blocks.length - 1]
     while (low < high) {
       const middle = (low + high) >> 1
-      const box = await measureBlock(blocks[middle].block.key)
+      const box = await blockView(blocks[middle].block.key)?.measure()
       if ((box?.bottom ?? Infinity) > (view.top ?? 0)) high = middle
       else low = middle + 1
     }
@@ -102,9 +108,52 @@ export function useCodeScroll(
     }
   }
 
+  /** How far below the top of the view a wrapped line begins. Without a line it is the first one in sight. */
+  async function findRow(line?: number) {
+    const placed = props.blocks.find(candidate => lastLineOf(candidate) >= (line ?? topLine.value))
+    const rows = placed && blockView(placed.block.key)?.measureRows()
+    const [view, boxes = []] = await Promise.all([measureElement(viewId, owner), rows])
+    const top = view?.top ?? 0
+    const index = line ? line - placed!.firstLine : boxes.findIndex(box => (box.bottom ?? 0) > top)
+    return boxes[index] && { line: placed!.firstLine + index, top: (boxes[index].top ?? 0) - top }
+  }
+
+  /**
+   * What is being read stays in its place while another text is drawn, but for the beginning, where new lines show.
+   * Call it before the text is drawn; `findAgain` gives the new number of a line.
+   */
+  async function keepPlace(findAgain: (line: number) => number): Promise<void> {
+    const topBefore = scrollTop
+    if (topBefore === 0) return
+    const row = props.wrapLines ? await findRow() : { line: Math.floor(topBefore / LINE_HEIGHT) + 1, top: 0 }
+    if (!row) return
+    const line = findAgain(row.line)
+    if (!props.wrapLines && line === row.line) return
+    noteTopLine(line)
+    await nextTick()
+    if (!props.wrapLines) return request(requestedTop, topBefore + LINE_HEIGHT * (line - row.line))
+
+    // Some browsers have moved the scroller by themselves, and tell it only later.
+    const boxes = [measureElement(contentId, owner), measureElement(viewId, owner)]
+    const [now, content, view] = await Promise.all([findRow(line), ...boxes])
+    if (now && now.top !== row.top) request(requestedTop, (view?.top ?? 0) - (content?.top ?? 0) + now.top - row.top)
+    // The block that was near only by its number may not be the first in sight.
+    else await findTopLine()
+  }
+
   watch([() => props.wrapLines, () => props.blocks.length], findTopLine, { flush: 'post' })
   useBoxChange(viewId, findTopLine)
 
   const ids = { viewId, contentId }
-  return { ...ids, requestedTop, requestedLeft, isNear, noteScroll, scrollToStart, scrollToEnd, scrollToLine }
+  return {
+    ...ids,
+    requestedTop,
+    requestedLeft,
+    isNear,
+    noteScroll,
+    scrollToStart,
+    scrollToEnd,
+    scrollToLine,
+    keepPlace,
+  }
 }
