@@ -22,6 +22,8 @@ it('opens a file beside the chat, saves an edit, and closes its menu on Back', a
   await panel.locator('textarea:focus').waitFor()
   await app.page.keyboard.type('"top": 5,')
   await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).toContain('"top": 5,')
+  await panel.getByRole('button', { name: '撤销编辑' }).tap()
+  await expect.poll(() => disk.read('研究/params.json')?.toString(), { timeout: 20_000 }).not.toContain('"top": 5,')
 })
 
 it('keeps the caret and what is read in their place, from the tap into a line to a change by the agent', async () => {

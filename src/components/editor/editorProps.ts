@@ -37,6 +37,8 @@ export interface CodeEditorProps {
 }
 
 export interface CodeEditorHandle {
+  readonly canUndo: boolean
+  readonly canRedo: boolean
   /** Selects a line, or the range between two offsets on it, and scrolls there. */
   jumpLine(line: number, start?: number, end?: number): void
   undo(): void

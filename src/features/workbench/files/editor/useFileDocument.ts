@@ -1,5 +1,6 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { confirmDialog } from '@/components/dialog/dialogs'
+import type { CodeEditorHandle } from '@/components/editor/editorProps'
 import { downloadWorkspaceFiles, openWorkspaceDocument } from '@/features/conversation/transfer/downloads'
 import type { FontSize } from '@/stores/fontSize'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
@@ -24,6 +25,8 @@ export function useFileDocument({ next, view, actions, autosave, preview }: Need
   const wrapLines = ref(false)
   const fontSize = ref<FontSize>('md')
   const wantsSource = ref(false)
+  /** While the file shows in it. */
+  const editor = shallowRef<CodeEditorHandle | null>(null)
 
   // Flags, so that a keystroke renders nothing but the editor.
   const path = computed(() => view.currentTab?.path ?? '')
@@ -78,6 +81,7 @@ export function useFileDocument({ next, view, actions, autosave, preview }: Need
     wrapLines,
     fontSize,
     wantsSource,
+    editor,
     path,
     hasDraft,
     isDirty,
