@@ -135,6 +135,31 @@ it("shows the user's own run again after a reload, and the linked run when its l
   await expect.poll(() => shownRun(newTab)).toBe(linkedRun)
 })
 
+it('follows a link that Back leads to, and one whose page was reloaded before it had started', async () => {
+  const { id, strategy_id } = SampleResearch.strategy_backtest
+  const { page, gateway } = await openResearch(`strategy_id=${strategy_id}&run_id=${id}`)
+  const shownRun = () => page.getByRole('combobox', { name: '选择回测历史' }).innerText()
+  await expect.poll(shownRun).toContain('成功')
+  const linkedRun = await shownRun()
+  const address = page.url()
+  const otherRun = gateway.research.historyOf(strategy_id, 'run').find(run => run !== id)!
+
+  await page.goto(address.replace(id, otherRun))
+  await expect.poll(shownRun).not.toBe(linkedRun)
+  await expect.poll(shownRun).toContain('成功')
+  await page.goBack()
+  await expect.poll(shownRun).toBe(linkedRun)
+
+  await page.goForward()
+  await expect.poll(shownRun).not.toBe(linkedRun)
+  await page.goto('about:blank')
+  await page.route('**/api/**', () => {})
+  await Promise.all([page.waitForRequest('**/api/**'), page.goto(address)])
+  await page.unroute('**/api/**')
+  await page.reload()
+  await expect.poll(shownRun).toBe(linkedRun)
+})
+
 it('keeps the space between two words of a name through the autosave between them', async () => {
   const { id } = SampleStrategies.rotation
   const { page, gateway, button, saveState } = await openResearch(`strategy_id=${id}`)

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, type Ref } from 'vue'
+import { noteFollowedLink } from '@/platform/routes/reload'
 import { failureText } from '@/services/api/errorText'
 import type { NextStore } from '@/stores/next'
 import type { WorkspaceTab } from '@/stores/next/workbench/types'
@@ -53,6 +54,7 @@ export function useStartUp({ next, ownerId, link, showTabDocument }: Needs) {
       showTabDocument(tab)
     }
     next.showPage(linkedSection(link) ?? next.currentPage)
+    noteFollowedLink()
   }
 
   async function initializeWorkspace(): Promise<void> {

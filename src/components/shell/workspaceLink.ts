@@ -16,15 +16,19 @@ export interface WorkspaceLink {
 }
 
 export function linkedTabs(
-  { factorId, strategyId, runId, isReloaded }: WorkspaceLink,
+  { factorId, strategyId, runId, versionId, tuningId, isReloaded }: WorkspaceLink,
   stored: readonly WorkspaceTab[],
 ): WorkspaceTab[] {
   const assets = [
     { kind: 'factor', title: '因子详情', resourceId: factorId },
     { kind: 'strategy', title: '策略详情', resourceId: strategyId },
   ] as const
-  // A stored tab may still ask for a version or a tuning, which would go before what the link names.
-  const request = { requestedRunId: runId, requestedVersionId: undefined, requestedTuningId: undefined }
+  // All three, because a stored tab may still ask for a version or a tuning, which would go before a run.
+  const request = {
+    requestedRunId: runId,
+    requestedVersionId: runId ? undefined : versionId,
+    requestedTuningId: runId ? undefined : tuningId,
+  }
   const isKnown = (id: string) => isReloaded && stored.some(tab => tab.id === id)
   return assets
     .filter(asset => asset.resourceId)
