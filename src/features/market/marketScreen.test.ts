@@ -243,6 +243,14 @@ it('follows the contract that becomes the dominant one overnight', async () => {
   await until(() => quotes.record.last_price === 3345)
 })
 
+it('loads a stock once, also when only its context names a trading code', async () => {
+  gateway.faults.answer('GET market/context', 200, { symbol: FIRST, trading_code: '600000', sections: [] })
+  const { list, loaded } = await openScreen()
+  await loaded()
+  await nextTick()
+  expect([list.selected?.symbol, gateway.requests('GET market/intraday').length]).toEqual([FIRST, 1])
+})
+
 it('rests at the close after hours', async () => {
   setClocks('16:00')
   const { quotes, chart, loaded } = await openScreen()

@@ -51,6 +51,8 @@ export function useInstrumentList(link: MarketLink, visit: SectionVisit, onOpene
 
   /** Another contract can become the dominant one of a future while it is on screen, overnight too. */
   function noteContract(instrument: MarketInstrument) {
+    // The context of a stock may name a code too, which its list need not.
+    if (market.value !== 'future') return
     const code = futuresContractCode(instrument)
     const { value } = selected
     if (!code || value?.symbol !== instrument.symbol || code === futuresContractCode(value)) return
