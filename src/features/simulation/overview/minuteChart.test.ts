@@ -43,6 +43,7 @@ it('shows whole amounts, and returns that differ, when ten million move by a few
 
 it.each([
   ['has not moved', [1_000_000, 1_000_000]],
+  ['has moved by rounding alone', [1_000_000, 999_999.9999999999]],
   ['has lost a fifth', [1_000_000, 800_000]],
 ])('puts each return beside its equity when the account %s', (_, equities) => {
   const axes = drawnAxes(equities, 1_000_000)

@@ -38,7 +38,8 @@ export function minuteEquityChartOption(
   theme: ColorTheme,
 ): ChartOption {
   const colors = simulationChartPalette(theme)
-  const equities = series.map(([, equity]) => equity)
+  // In whole cents: the axes would frame a difference that only binary rounding makes.
+  const equities = series.map(([, equity]) => Number(equity.toFixed(2)))
   const base = principal ?? equities[0]
   const axisLabel = { color: colors.axisLabel, fontSize: 11 }
   const [areaTop, areaBottom] = AreaColors[theme]
