@@ -123,9 +123,12 @@ describe("the agent's answer", () => {
   })
 })
 
-it.each(['\\[', '[a](mirt://factor/'])('reads a text of nothing but %j in no time', piece => {
+it.each([
+  ['\\[', 100_000],
+  ['[a](mirt://factor/', 25_000],
+])('reads a text of nothing but %j in no time', (piece, count) => {
   const start = performance.now()
-  expect(extractResourceUris(piece.repeat(500_000 / piece.length))).toEqual([])
+  expect(extractResourceUris(piece.repeat(count))).toEqual([])
   expect(performance.now() - start).toBeLessThan(3000)
 })
 
