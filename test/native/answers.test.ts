@@ -19,9 +19,11 @@ it('streams an answer, hands its links to the system browser and shows its costs
 
   const answer = beginAnswer(gateway, sessionId)
   answer.write(
-    '| 指标 | 值 |\n|---|---:|\n| a<b & "c" | 1 |\n\n见 [纪要](./a.md) 与 **[内网](http://wiki.corp/?a=1&b=2)**。\n',
+    '| 指标 | 值 |\n|---|---:|\n| a<b & "c" | 1 |\n\n|股票|附件|\n|-|-|\n|茅台|[表](./b.csv)|\n\n见 [纪要](./a.md) 与 **[内网](http://wiki.corp/?a=1&b=2)**。\n',
   )
   await view.getByRole('cell', { name: 'a<b & "c"' }).waitFor()
+  const plainCell = view.getByRole('cell', { name: '茅台' })
+  expect(await plainCell.evaluate(cell => getComputedStyle(cell).userSelect)).toBe('text')
   const button = await view.getByRole('button', { name: '打开 纪要' }).boundingBox()
   const link = await view.getByText('内网').boundingBox()
   expect(Math.abs(button!.y - link!.y)).toBeLessThan(6)
