@@ -35,6 +35,8 @@ interface Reading {
 const LEFT_OVER = 3
 
 const SmallExponent = /(?:[23]|0?\.5)(?=[\s+/=)），。；、])/y
+/** "10 = 1.63" in "**1.05**10 = 1.63**" */
+const ExponentInEquation = /[\w.()+*/-]{1,40}\s?[=＝≈]/y
 const ClosingMark = /[)）\]】》」』”’！？!?：:]/
 const Pause = /[\s，、]/
 const ClauseMark = /[，。；！？\n]/
@@ -71,10 +73,12 @@ function costOfClosing(open: Run, run: Run, between: string): number {
 }
 
 /** How much a run inside bold text looks like the sign of "**年化 = (1+r)**252 - 1**", from 0 to 1. */
-function signLikeness(run: Run, between: string): number {
+function signLikeness(text: string, run: Run, between: string): number {
   if (!isPower(run)) return 0
   if (Equation.test(between)) return 1
   if (run.before === 'formula' && run.after !== 'chinese') return 1
+  ExponentInEquation.lastIndex = run.to
+  if (run.before === 'figure' && ExponentInEquation.test(text)) return 0.75
   return run.before === 'formula' || run.before === 'remark' ? 0.25 : 0
 }
 
@@ -92,7 +96,7 @@ function readBold(text: string, runs: readonly Run[]) {
     if (inside) {
       const { open, cost, pairs } = inside
       const between = text.slice(Math.max(open.to, run.from - LOOK_AROUND), run.from)
-      const likeness = signLikeness(run, between)
+      const likeness = signLikeness(text, run, between)
       closed = {
         cost: cost + costOfClosing(open, run, between) + 2 * likeness,
         pairs: { open, close: run, previous: pairs },
