@@ -1,10 +1,6 @@
 import { attempt } from '@/utils/attempt'
 import { isAppPlatform, isH5Platform } from '../probes'
 
-export function isWebAddress(address: string): boolean {
-  return /^https?:\/\//.test(address)
-}
-
 /**
  * Opens a web address outside the app: in the system browser, or on the web in a tab that cannot reach this one.
  * False where there is no such way, as in the mini-program; callers then offer the address as text.

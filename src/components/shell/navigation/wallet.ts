@@ -1,11 +1,12 @@
 import { copyText } from '@/platform/input/clipboard'
 import { AppConfig, isRealMode } from '@/platform/config'
-import { isWebAddress, openAddress } from '@/platform/routes/openAddress'
+import { openAddress } from '@/platform/routes/openAddress'
 import { isAndroidApp, isAppPlatform } from '@/platform/probes'
 import { unwrapAccountReply } from '@/services/api/account/accountReply'
 import { apiRequest } from '@/services/api/http'
 import { attempt } from '@/utils/attempt'
 import { isRecord, numberBlankAsZero } from '@/utils/values'
+import { isWebAddress } from '@/utils/webAddress'
 
 interface Wallet {
   computingPower: number

@@ -1,8 +1,9 @@
+import { isWebAddress } from '@/utils/webAddress'
 import { holdsAddress, replaceAddresses } from './addresses'
 import { replaceCodeSpans } from './codeSpans'
 import { emphasize } from './emphasis'
 import { replaceFormulas } from './formulas'
-import { isWebAddress, replaceLinks } from './links'
+import { replaceLinks } from './links'
 import { Placeholders } from './placeholders'
 
 interface HeldMarkup {

@@ -2,11 +2,6 @@ const QUOTE = '&quot;'
 /** The rest of a link whose address holds pairs of brackets: "https://x.cn/a(1).pdf)". */
 const TargetWithBrackets = /([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)(?:\s+&quot;[^)]*&quot;)?\)/y
 
-/** An answer leads to nothing but the web: no script, and no scheme that opens another app. */
-export function isWebAddress(target: string): boolean {
-  return /^https?:\/\//i.test(target)
-}
-
 function indexOfMatch(text: string, pattern: RegExp, from: number): number {
   pattern.lastIndex = from
   return pattern.test(text) ? pattern.lastIndex - 1 : text.length
