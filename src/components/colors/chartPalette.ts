@@ -55,6 +55,13 @@ const ChartPaletteBase: Readonly<Record<ColorTheme, Readonly<Omit<ChartPalette, 
   },
 }
 
+/**
+ * A gain is red and a loss green, as in Chinese markets. For lines and fills in both themes: they are too pale for text
+ * on white, which takes --color-up and --color-down.
+ */
+export const ChartRed = '#E06A82'
+export const ChartGreen = '#5BD0A0'
+
 /** For charts with more series than a palette has colours; the same in both themes. */
 export const SeriesColors: readonly string[] = [
   '#5BA9F6',

@@ -1,10 +1,11 @@
+import { ChartGreen, ChartRed } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import { entriesOf } from '@/features/research/charts/chartOption'
 import { richSegment } from '@/features/research/charts/theme/richText'
 import { attachCanvasTooltip, TooltipInks, type CanvasTooltipFormatter } from '@/features/research/charts/theme/tooltip'
 import { escapeHtml } from '@/utils/escapeHtml'
 import { signTone } from '../format/numbers'
-import { simulationChartPalette, SimulationDownColor, SimulationUpColor, type SimulationChartColors } from './palette'
+import { simulationChartPalette, type SimulationChartColors } from './palette'
 
 interface ChartTooltipRow {
   label: string
@@ -40,8 +41,8 @@ export function buildChartTooltip(
     date: strong(tooltipText),
     label: { ...font, color: axisLabel, width: 70 },
     value: strong(tooltipText),
-    positive: strong(SimulationUpColor),
-    negative: strong(SimulationDownColor),
+    positive: strong(ChartRed),
+    negative: strong(ChartGreen),
   }
 
   const inks = { ...TooltipInks, value: tooltipText }

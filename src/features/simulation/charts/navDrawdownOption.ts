@@ -1,4 +1,5 @@
 /** The unit value above, and below it how far it lay under its peak. */
+import { ChartRed } from '@/components/colors/chartPalette'
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import { decimalsFor } from '@/features/research/charts/axes/axisLabels'
 import { labelRoom } from '@/features/research/charts/axes/labelRoom'
@@ -7,7 +8,7 @@ import { verticalGradient } from '@/features/research/charts/theme/colors'
 import { formatPercent } from '../format/numbers'
 import type { NavSeries } from '../metrics/navSeries'
 import { buildChartTooltip, tooltipLook, type ChartTooltipContent } from './chartTooltip'
-import { simulationChartPalette, SimulationUpColor } from './palette'
+import { simulationChartPalette } from './palette'
 
 export const NAV_CHART_HEIGHT = 300
 
@@ -135,9 +136,9 @@ export function navDrawdownChartOption(series: NavSeries, theme: ColorTheme): Ch
         yAxisIndex: 1,
         data: series.drawdown,
         showSymbol: false,
-        itemStyle: { color: SimulationUpColor },
-        lineStyle: { color: SimulationUpColor, width: 1.1, opacity: 0.85 },
-        areaStyle: { color: SimulationUpColor, opacity: 0.28 },
+        itemStyle: { color: ChartRed },
+        lineStyle: { color: ChartRed, width: 1.1, opacity: 0.85 },
+        areaStyle: { color: ChartRed, opacity: 0.28 },
       },
     ],
   }

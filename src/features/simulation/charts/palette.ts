@@ -1,9 +1,5 @@
 import type { ColorTheme } from '@/components/colors/themeTokens'
 
-// For lines and fills. They are too pale for text on white, which takes --color-up and --color-down.
-export const SimulationUpColor = '#E06A82'
-export const SimulationDownColor = '#5BD0A0'
-
 export interface SimulationChartColors {
   /** The main line. */
   accent: string

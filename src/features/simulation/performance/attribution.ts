@@ -1,16 +1,16 @@
 /** The realised P&L by symbol, as bars from a centre line. */
+import { ChartGreen, ChartRed } from '@/components/colors/chartPalette'
 import { valueText } from '@/features/research/results/format/looseValues'
 import { NO_VALUE } from '@/utils/text'
 import { plainFieldsOf, recordsIn, type UnknownRecord } from '@/utils/values'
-import { SimulationDownColor, SimulationUpColor } from '../charts/palette'
 import { formatMetricValue, signColor, signedMoney } from '../metrics/metricFormat'
 import { isCostAvailable, qualityFigure } from '../metrics/performanceRecord'
 import { NO_TEXT } from '../table/columns'
 
 function returnBarStyle(value: number, largest: number) {
   const width = `${largest > 0 ? (Math.abs(value) / largest) * 50 : 0}%`
-  if (value < 0) return { right: '50%', width, background: SimulationDownColor }
-  return { left: '50%', width, background: value > 0 ? SimulationUpColor : 'var(--border)' }
+  if (value < 0) return { right: '50%', width, background: ChartGreen }
+  return { left: '50%', width, background: value > 0 ? ChartRed : 'var(--border)' }
 }
 
 const amountOf = (pnl: number | null) => ({ text: signedMoney(pnl), color: signColor(pnl) })

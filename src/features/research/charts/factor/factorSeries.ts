@@ -1,4 +1,4 @@
-import { SeriesColors } from '@/components/colors/chartPalette'
+import { ChartGreen, ChartRed, SeriesColors } from '@/components/colors/chartPalette'
 import { listOrEmpty, objectOrEmpty, toNumberOrNull } from '@/utils/values'
 import { lastNumber } from '../../results/format/looseValues'
 import { areaGradient, barGradient, canvasSafeColor, verticalGradient } from '../theme/colors'
@@ -7,12 +7,9 @@ import { factorSeriesLabel } from './seriesLabels'
 
 export type FactorSeries = ReturnType<typeof factorSeries>[number]
 
-const POSITIVE_BAR = '#E06A82'
-const NEGATIVE_BAR = '#5BD0A0'
-
 // Converted here, because the chart host does not reach the colours that a function gives.
-const RisingFill = verticalGradient(canvasSafeColor(`${POSITIVE_BAR}f2`), canvasSafeColor(`${POSITIVE_BAR}30`))
-const FallingFill = verticalGradient(canvasSafeColor(`${NEGATIVE_BAR}30`), canvasSafeColor(`${NEGATIVE_BAR}f2`))
+const RisingFill = verticalGradient(canvasSafeColor(`${ChartRed}f2`), canvasSafeColor(`${ChartRed}30`))
+const FallingFill = verticalGradient(canvasSafeColor(`${ChartGreen}30`), canvasSafeColor(`${ChartGreen}f2`))
 
 function signedBarFill(item: { value?: unknown; data?: unknown }) {
   return (lastNumber(item.value ?? item.data) ?? 0) >= 0 ? RisingFill : FallingFill
@@ -40,7 +37,7 @@ export function factorSeries({ key, series }: FactorChartSource, bandColor: stri
     const isBar = isSigned || kind === 'histogram'
     const isBand = kind === 'autocorr' && index > 0
     const ownColor = SeriesColors[index % SeriesColors.length]
-    const color = isBand ? bandColor : isSigned ? POSITIVE_BAR : ownColor
+    const color = isBand ? bandColor : isSigned ? ChartRed : ownColor
     const data = listOrEmpty(given.data).map(lastNumber)
     // A line through one point would not be seen.
     const showSymbol = !isBar && !isBand && (kind !== 'line' || data.filter(value => value !== null).length === 1)

@@ -1,3 +1,5 @@
+import { ChartGreen, ChartRed } from '@/components/colors/chartPalette'
+
 /** The look of the market's K-line chart. Lengths are in px. */
 export const KlineStyle = {
   axis: '#8a8a8f',
@@ -27,10 +29,9 @@ export const KlineStyle = {
 
 export const MovingAverageColors: readonly string[] = ['#FF9600', '#935EBD', '#2196F3', '#E11D74', '#01C5C4']
 
-const RED = '#E06A82'
-const GREEN = '#5BD0A0'
-
 /** In the mainland's markets a rise is red; elsewhere it is green. */
 export function candleColors(market: string): { up: string; down: string } {
-  return ['stock', 'etf', 'future'].includes(market) ? { up: RED, down: GREEN } : { up: GREEN, down: RED }
+  return ['stock', 'etf', 'future'].includes(market)
+    ? { up: ChartRed, down: ChartGreen }
+    : { up: ChartGreen, down: ChartRed }
 }

@@ -1,9 +1,10 @@
-/** Gains are red and losses green. */
+import { ChartGreen, ChartRed } from '@/components/colors/chartPalette'
+
 export const ResearchChartColors = {
   equity: '#0a0a0a',
   benchmark: '#5597e6',
-  gain: '#e06a82',
-  loss: '#5bd0a0',
+  gain: ChartRed,
+  loss: ChartGreen,
   rising: '#ef6b87',
   falling: '#36bf92',
   flat: '#8a8a8f',
