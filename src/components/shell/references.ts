@@ -1,6 +1,7 @@
 import type { LibraryItem } from '@/features/workbench/contracts'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { NextStore } from '@/stores/next'
-import type { ResearchTabKind, WorkspaceTab } from '@/stores/next/workbench/types'
+import type { WorkspaceTab } from '@/stores/next/workbench/types'
 
 /** Puts what the user points at in a panel into the composer, and brings the composer into view. */
 export function createReferences(next: NextStore, closeWorkbench: () => void) {
@@ -9,7 +10,7 @@ export function createReferences(next: NextStore, closeWorkbench: () => void) {
     closeWorkbench()
   }
 
-  function referenceLibraryItem(kind: ResearchTabKind, item: LibraryItem) {
+  function referenceLibraryItem(kind: ResearchAssetKind, item: LibraryItem) {
     next.addReferences({ assets: [{ kind, id: item.id, title: item.title }] })
     finishReference()
   }

@@ -1,5 +1,5 @@
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { PageId } from '@/stores/next/types'
-import type { ResearchTabKind } from '@/stores/next/workbench/types'
 import { hasOwn } from '@/utils/values'
 
 export const SectionLabels: Readonly<Record<PageId, string>> = {
@@ -14,12 +14,12 @@ export const SectionLabels: Readonly<Record<PageId, string>> = {
   notifications: '通知中心',
 }
 
-export type DocumentKind = 'file' | ResearchTabKind
+export type DocumentKind = 'file' | ResearchAssetKind
 
 /** The section on which a kind of document stands by itself. It also names that kind's pane of the navigator. */
 export const SECTION_OF_DOCUMENT = { file: 'files', factor: 'factors', strategy: 'strategies' } as const
 
-export const RESEARCH_KINDS: readonly ResearchTabKind[] = ['factor', 'strategy']
+export const RESEARCH_KINDS: readonly ResearchAssetKind[] = ['factor', 'strategy']
 
 export function findSection(id: string | undefined): PageId | undefined {
   return id !== undefined && hasOwn(SectionLabels, id) ? (id as PageId) : undefined

@@ -1,12 +1,12 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { HostedMenuHandle, HostedMenuRequest, SessionMenuHost } from '@/components/menu/hostedMenu'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { NextStore } from '@/stores/next'
-import type { ResearchTabKind } from '@/stores/next/workbench/types'
 import type { Panels } from './panels'
 import type { Frame } from './useFrame'
 import type { Workbench } from './workbench/useWorkbench'
 
-type PanelOwner = 'files' | ResearchTabKind
+type PanelOwner = 'files' | ResearchAssetKind
 
 type ShownMenu =
   | { owner: 'session'; request: HostedMenuRequest; handle: HostedMenuHandle }

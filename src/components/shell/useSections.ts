@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { NextStore } from '@/stores/next'
 import type { PageId } from '@/stores/next/types'
-import type { ResearchTabKind } from '@/stores/next/workbench/types'
 import type { Panels } from './panels'
 import { findSection, RESEARCH_KINDS, SECTION_OF_DOCUMENT } from './sections'
 import type { Frame } from './useFrame'
@@ -12,7 +12,7 @@ interface Needs {
   frame: Frame
   panels: Panels
   mountedSections: MountedSections
-  noteLibraryRequest(kind: ResearchTabKind): void
+  noteLibraryRequest(kind: ResearchAssetKind): void
 }
 
 export type Sections = ReturnType<typeof useSections>
@@ -32,7 +32,7 @@ export function useSections({ next, frame, panels, mountedSections, noteLibraryR
   }
 
   /** False when the user kept an unsaved asset, or has gone elsewhere while they were asked. */
-  async function returnToLibrary(kind: ResearchTabKind): Promise<boolean> {
+  async function returnToLibrary(kind: ResearchAssetKind): Promise<boolean> {
     const { generation, navigationGeneration } = next
     const isAtLibrary = (await panels.documents[kind].value?.showLibrary()) !== false
     return isAtLibrary && generation === next.generation && navigationGeneration === next.navigationGeneration

@@ -1,5 +1,5 @@
 /** What the main screen and the factor and strategy documents know of each other. */
-import type { ResearchTabKind } from '@/stores/next/workbench/types'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 
 /** Tells the symbol drawer of one backtest from that of another. */
 export interface HostedSymbolSource {
@@ -19,7 +19,7 @@ export interface HostedSymbolRequest extends HostedSymbolSource {
 }
 
 export interface NextResearchProps {
-  kind: ResearchTabKind
+  kind: ResearchAssetKind
   /** The asset of a link, and the run, version or tuning of it to show first. */
   initialId?: string
   initialRunId?: string

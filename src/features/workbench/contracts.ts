@@ -1,6 +1,6 @@
 /** What the main screen and the panels of the workbench know of each other. */
 import type { HostedMenuHandle, HostedMenuRequest } from '@/components/menu/hostedMenu'
-import type { ResearchTabKind } from '@/stores/next/workbench/types'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 
 /** Where only one of the two fits: the file tree with the libraries, or the current document. */
 export type WorkbenchView = 'navigation' | 'document'
@@ -61,7 +61,7 @@ export interface LibraryItem {
 }
 
 export interface NextWorkbenchNavigatorProps {
-  kind: ResearchTabKind
+  kind: ResearchAssetKind
   active?: boolean
   selectedId?: string
   /** A change resets the list. */

@@ -2,8 +2,9 @@ import { nextTick, reactive, ref } from 'vue'
 import { confirmDialog } from '@/components/dialog/dialogs'
 import { keepFocus } from '@/components/layout/keepFocus'
 import type { LibraryItem } from '@/features/workbench/contracts'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { NextStore } from '@/stores/next'
-import type { ResearchTabKind, WorkspaceTab } from '@/stores/next/workbench/types'
+import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import { whenLoaded, type Panels } from '../panels'
 import { FocusTargets } from './focusTargets'
 import type { Workbench } from './useWorkbench'
@@ -32,7 +33,7 @@ export function useTabActions({ next, panels, workbench }: Needs) {
     if (workbench.isChat) next.setWorkbenchOpen(true)
   }
 
-  async function openWorkbenchAsset(kind: ResearchTabKind, item: LibraryItem): Promise<void> {
+  async function openWorkbenchAsset(kind: ResearchAssetKind, item: LibraryItem): Promise<void> {
     if (!workbench.isAvailable) return
     const tab: WorkspaceTab = {
       id: `${kind}:${item.id}`,

@@ -1,8 +1,9 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { WorkbenchView } from '@/features/workbench/contracts'
 import { isH5Platform } from '@/platform/probes'
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { NextStore } from '@/stores/next'
-import type { ResearchTabKind, WorkspaceTab } from '@/stores/next/workbench/types'
+import type { WorkspaceTab } from '@/stores/next/workbench/types'
 import { closePopups } from '../closePopups'
 import { RESEARCH_KINDS, SECTION_OF_DOCUMENT, type DocumentKind } from '../sections'
 import type { Frame } from '../useFrame'
@@ -123,7 +124,7 @@ export function useWorkbench({ next, frame, mountedSections, link }: Needs) {
     showNavigationPane()
   }
 
-  function noteLibraryRequest(kind: ResearchTabKind) {
+  function noteLibraryRequest(kind: ResearchAssetKind) {
     libraryRequested.value[kind] = true
     selectedAssetIds.value[kind] = ''
   }

@@ -1,10 +1,11 @@
 /** Checks a run's outputs: what an event or a resource list announces becomes typed here, or is dropped. */
 
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { ResearchKind } from '@/services/realtime/research/researchMerge'
 import { filledText, isRecord, listOrEmpty, recordsIn, textOf, type UnknownRecord } from '@/utils/values'
 import { isRelativePath } from './paths'
 import { isResearchRunKind, isTuningKind, ownerFieldOf, ownerKindOf } from './researchKinds'
-import type { CodeType, ResearchTabKind } from './types'
+import type { CodeType } from './types'
 
 const PATH_LENGTH_LIMIT = 2048
 const DOCUMENT_KINDS = ['factor', 'strategy', 'factor_draft', 'strategy_draft']
@@ -23,7 +24,7 @@ export interface ResearchTarget {
 
 /** An output that can be shown in a tab. */
 export interface Output {
-  tabKind: 'file' | ResearchTabKind
+  tabKind: 'file' | ResearchAssetKind
   id: string
   isDraft: boolean
   /** For a saved factor or strategy: the drafts that became it. */

@@ -1,7 +1,7 @@
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { ResearchChannelFamily } from '@/services/realtime/channelNames'
 import type { ResearchKind } from '@/services/realtime/research/researchMerge'
 import { hasOwn } from '@/utils/values'
-import type { ResearchTabKind } from './types'
 
 export type ResearchChannel = `${ResearchChannelFamily}:${string}`
 
@@ -26,7 +26,7 @@ export function isTuningKind(kind: string): boolean {
 }
 
 /** Whether a draft, run, tuning or version belongs to a factor or to a strategy. */
-export function ownerKindOf(kind: string): ResearchTabKind {
+export function ownerKindOf(kind: string): ResearchAssetKind {
   return kind.startsWith('factor') ? 'factor' : 'strategy'
 }
 

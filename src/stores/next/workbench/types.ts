@@ -1,9 +1,8 @@
+import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { UnknownRecord } from '@/utils/values'
 
-export type ResearchTabKind = 'factor' | 'strategy'
-
 /** "research" is never produced; it is accepted from stored records. */
-type WorkspaceTabKind = 'file' | ResearchTabKind | 'research'
+type WorkspaceTabKind = 'file' | ResearchAssetKind | 'research'
 
 export type CodeType = 'python' | 'formula'
 
