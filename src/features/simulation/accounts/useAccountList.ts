@@ -1,8 +1,8 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { errorText } from '@/services/api/errorText'
-import { isSameData } from '@/stores/next/sameData'
 import type { SectionVisit } from '@/stores/sectionVisit'
 import { pageCountOf } from '@/utils/paging'
+import { isSameData } from '@/utils/sameData'
 import { SimulationAccountsApi } from '../api/accountsApi'
 import type { SimulationAccount } from '../api/records'
 

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { isSameData } from '@/stores/next/sameData'
+import { isSameData } from '@/utils/sameData'
 import type { LoadReason, TabLoad } from '../state/useTabLoad'
 import { LOG_PAGE_SIZE, readLogPage, withNewestPage, withOlderPage, type LogList } from './logEntries'
 

@@ -1,8 +1,8 @@
 import { ref, shallowRef, watch } from 'vue'
 import { usePollingWhile } from '@/components/timing/usePolling'
 import { errorText } from '@/services/api/errorText'
-import { isSameData } from '@/stores/next/sameData'
 import { useRequestGuard } from '@/stores/requestGuard'
+import { isSameData } from '@/utils/sameData'
 
 /** The account that the tab is about. */
 export interface TabScope {

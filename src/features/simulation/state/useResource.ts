@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import { errorText } from '@/services/api/errorText'
 import type { Query } from '@/services/api/operations/calls'
-import { isSameData } from '@/stores/next/sameData'
+import { isSameData } from '@/utils/sameData'
 import type { UnknownRecord } from '@/utils/values'
 import { SimulationAccountsApi, type SimulationResourceName } from '../api/accountsApi'
 import type { AccountScope } from './accountScope'

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef, type Ref } from 'vue'
-import { isSameData } from '@/stores/next/sameData'
 import { pageCountOf } from '@/utils/paging'
+import { isSameData } from '@/utils/sameData'
 import type { UnknownRecord } from '@/utils/values'
 import { itemsOf, totalOf } from '../api/records'
 import type { LoadReason, TabLoad } from '../state/useTabLoad'

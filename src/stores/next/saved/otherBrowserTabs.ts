@@ -3,8 +3,8 @@
  * what another has stored there meanwhile: that work is kept aside until its place is free.
  */
 import { distinct } from '@/utils/lists'
+import { isSameData } from '@/utils/sameData'
 import { hasOwn, ownValue } from '@/utils/values'
-import { isSameData } from '../sameData'
 import type { WorkspaceTab } from '../workbench/types'
 import type { WorkspaceRecord } from './types'
 

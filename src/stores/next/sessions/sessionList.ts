@@ -1,8 +1,8 @@
 import { computed } from 'vue'
 import type { SessionActivity, SessionListReply, SessionRecord } from '@/services/api/records/sessions'
 import { uniqueBy } from '@/utils/lists'
+import { isSameData } from '@/utils/sameData'
 import type { StoreContext } from '../context'
-import { isSameData } from '../sameData'
 import { captureScope } from '../scope'
 
 /** The most sessions that the gateway reports on in one call. */

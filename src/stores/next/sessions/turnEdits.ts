@@ -1,6 +1,6 @@
 import { runIdOf } from '@/services/api/records/runs'
 import type { Feedback, SessionContext, TurnRecord } from '@/services/api/records/sessions'
-import { isSameData } from '../sameData'
+import { isSameData } from '@/utils/sameData'
 import type { NextState } from '../state'
 
 type Capabilities = NonNullable<SessionContext['messages']>

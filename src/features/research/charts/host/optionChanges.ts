@@ -1,4 +1,4 @@
-import { isSameData } from '@/stores/next/sameData'
+import { isSameData } from '@/utils/sameData'
 import { isRecord, type UnknownRecord } from '@/utils/values'
 import { entriesOf, type ChartOption } from '../chartOption'
 

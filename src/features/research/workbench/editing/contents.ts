@@ -1,7 +1,7 @@
 /** What the user edits of an asset, and how two states of it are compared and merged. */
 import type { ResearchAsset } from '@/services/api/records/research'
-import { isSameData } from '@/stores/next/sameData'
 import type { ResearchSettings } from '@/stores/next/workbench/types'
+import { isSameData } from '@/utils/sameData'
 
 export type Settings = Omit<ResearchSettings, 'bindingFactorId'>
 

@@ -1,5 +1,5 @@
 /** A run or a tuning is known twice: as last fetched, and as its channel tells it. */
-import { isSameData } from '@/stores/next/sameData'
+import { isSameData } from '@/utils/sameData'
 import { isRecord, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { runAttempt } from '../../results/runIdentity'
 import { isTerminalResearchStatus } from '../../results/runStatus'

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch, type ComputedRef } from 'vue'
 import { usePollingWhile } from '@/components/timing/usePolling'
 import type { ResearchAsset, ResearchRun } from '@/services/api/records/research'
-import { isSameData } from '@/stores/next/sameData'
+import { isSameData } from '@/utils/sameData'
 import { UnfinishedStatuses } from '../../results/runStatus'
 import type { Context } from '../core/context'
 import { isForeignTo, ResearchKinds } from '../core/kinds'

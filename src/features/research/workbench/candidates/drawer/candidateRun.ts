@@ -1,6 +1,6 @@
 /** How the record of a candidate's run that was read and the events of its stream make up what is shown. */
 import type { ResearchAssetKind, ResearchRun } from '@/services/api/records/research'
-import { isSameData } from '@/stores/next/sameData'
+import { isSameData } from '@/utils/sameData'
 import { objectOrEmpty, type UnknownRecord } from '@/utils/values'
 import { isFilled, valueText } from '../../../results/format/looseValues'
 import { isTerminalResearchStatus } from '../../../results/runStatus'

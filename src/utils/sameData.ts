@@ -1,4 +1,4 @@
-import { isRecord } from '@/utils/values'
+import { isRecord } from './values'
 
 /** Whether two values would be the same as JSON, whatever the order of their fields. */
 export function isSameData(a: unknown, b: unknown): boolean {
