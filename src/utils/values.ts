@@ -75,6 +75,10 @@ export function recordsIn(list: unknown): object[] {
   return Array.isArray(list) ? list.filter(isRecord) : []
 }
 
+export function withoutUndefined<T extends object>(record: T): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
+}
+
 /** The fields that hold a plain value. A list or an object in the place of one would be shown as its JSON. */
 export function plainFieldsOf(record: UnknownRecord): UnknownRecord {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value === null || typeof value !== 'object'))

@@ -2,10 +2,9 @@
 
 import type { AssetReference, WorkspaceReference } from '@/services/api/records/references'
 import { distinct, lastOf } from '@/utils/lists'
-import { asCount, booleanOf, isRecord, textOf, type UnknownRecord } from '@/utils/values'
+import { asCount, booleanOf, isRecord, textOf, withoutUndefined, type UnknownRecord } from '@/utils/values'
 import { DOCUMENT_LENGTH_LIMIT, REFERENCE_LIMIT } from '../limits'
 import { NEW_CONVERSATION, type ComposerReferences, type PendingSubmission } from '../types'
-import { withoutUndefined } from '../workbench/tabRules'
 import type { FileOperationReceipt, WorkbenchState, WorkspaceTab } from '../workbench/types'
 import { isBoundedText, isFilledText, isOneOf, isRequestId, isSafeId, isWorkspacePath } from './fieldChecks'
 

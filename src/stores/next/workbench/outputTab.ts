@@ -1,4 +1,4 @@
-import { withoutUndefined } from './tabRules'
+import { withoutUndefined } from '@/utils/values'
 import type { Output, ResearchTarget } from './outputs'
 import type { WorkspaceTab } from './types'
 

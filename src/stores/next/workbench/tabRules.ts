@@ -50,7 +50,3 @@ export function withoutTab(workbench: WorkbenchState, tabId: string): WorkbenchS
     currentTabId: workbench.currentTabId === tabId ? lastOf(tabIds) : workbench.currentTabId,
   }
 }
-
-export function withoutUndefined<T extends object>(record: T): T {
-  return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T
-}

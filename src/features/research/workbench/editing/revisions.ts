@@ -3,7 +3,7 @@
  * contents that belong to it: the next save would then overwrite another editor's work without a conflict.
  */
 import type { ResearchAsset, SavedSource } from '@/services/api/records/research'
-import { withoutUndefined } from '@/stores/next/workbench/tabRules'
+import { withoutUndefined } from '@/utils/values'
 import { contentsOf, isSameSettings, type Contents, type Settings } from './contents'
 
 /** What was sent without an answer. The gateway may have stored any of it. */
