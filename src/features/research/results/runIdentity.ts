@@ -3,8 +3,7 @@ import type { ResearchAssetKind } from '@/services/api/records/research'
 import { attemptKey } from '@/services/realtime/research/researchMerge'
 import { isNonBlankText, objectOrEmpty } from '@/utils/values'
 import { hasMembers, isFilled, valueText } from './format/looseValues'
-import { formatBeijingDateTime } from './format/researchTime'
-import { isTerminalResearchStatus, runStatusLabel } from './runStatus'
+import { isTerminalResearchStatus } from './runStatus'
 
 export function runAttempt(run: unknown): string {
   return attemptKey(run) ?? 'default'
@@ -49,9 +48,4 @@ export function isRestorableRun(kind: ResearchAssetKind, value: unknown, assetId
     isNonBlankText(run.code) &&
     hasMembers(kind === 'factor' ? run.params : run.parameters)
   )
-}
-
-export function runOptionLabel(value: unknown): string {
-  const run = objectOrEmpty(value)
-  return `${formatBeijingDateTime(run.created_at || run.started_at) || '时间未记录'} · ${runStatusLabel(run.status)}`
 }

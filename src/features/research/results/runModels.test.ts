@@ -6,7 +6,7 @@ import { normalizeLogEntry } from './logLines'
 import type { MetricCard } from './metricCard'
 import { researchMetricCards } from './metricCards'
 import { resultPageHasMore, resultPageRows, resultRows } from './resultPages'
-import { isRestorableRun, mergeRunAttempt, runKey, runOptionLabel } from './runIdentity'
+import { isRestorableRun, mergeRunAttempt, runKey } from './runIdentity'
 
 const line = (cards: { label: string; value: string }[]) => cards.map(card => `${card.label} ${card.value}`).join(' · ')
 const card = (cards: MetricCard[], key: string) => cards.find(one => one.key === key)
@@ -138,7 +138,7 @@ describe('the identity of a run', () => {
     expect(mergeRunAttempt(shown, { status: 'failed' })).toEqual({ ...shown, status: 'failed' })
   })
 
-  const run = { factor_id: 'f', status: 'failed', code: 'x', params: { a: 1 }, created_at: '2024-05-06T06:03:09Z' }
+  const run = { factor_id: 'f', status: 'failed', code: 'x', params: { a: 1 } }
 
   it.each([
     { purpose: 'tuning_candidate' },
@@ -150,10 +150,6 @@ describe('the identity of a run', () => {
   ])('forbids restoring one with %j', change => {
     expect(isRestorableRun('factor', run, 'f')).toBe(true)
     expect(isRestorableRun('factor', { ...run, ...change }, 'f')).toBe(false)
-  })
-
-  it('is labelled by its time and status', () => {
-    expect([run, {}].map(runOptionLabel)).toEqual(['2024-05-06 14:03:09 · 失败', '时间未记录 · —'])
   })
 })
 

@@ -5,6 +5,7 @@ import { nextTick } from 'vue'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { until } from '@test/support/nextStore'
 import { useResearchRig } from '@test/support/researchView'
+import { historyLabel } from './historyLabel'
 
 const { gateway, open } = useResearchRig()
 const { id } = SampleStrategies.bound
@@ -188,4 +189,9 @@ it('unlocks tuning when an analysis ends that is not the open one', async () => 
 
   panes.show('tuning')
   await until(() => tuningGates.blockReason === '')
+})
+
+it('labels a run of the history by its time and status', () => {
+  const run = { created_at: '2024-05-06T06:03:09Z', status: 'failed' }
+  expect([run, {}].map(historyLabel)).toEqual(['2024-05-06 14:03:09 · 失败', '时间未记录 · —'])
 })
