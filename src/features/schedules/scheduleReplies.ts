@@ -12,8 +12,6 @@ import { each, figure, list, orElse, shaped, text } from '@/services/api/shape'
 import { filledText, isNonBlankText, listOrEmpty, recordsIn, textOf } from '@/utils/values'
 import { DEFAULT_ZONE } from './zonedTime/wallClock'
 
-const PREVIEW_COUNT = 3
-
 const hasId = (record: { id?: unknown }) => record.id != null && record.id !== ''
 const textsIn = (list: unknown) => listOrEmpty(list).filter(isNonBlankText)
 
@@ -66,7 +64,7 @@ export async function fetchOccurrences(scheduleId: string, cursor: string): Prom
 }
 
 export async function fetchPreviewTimes(payload: SchedulePayload): Promise<string[]> {
-  return textsIn(recordOf(await GatewayApi.schedules.preview(payload)).times).slice(0, PREVIEW_COUNT)
+  return textsIn(recordOf(await GatewayApi.schedules.preview(payload)).times)
 }
 
 /** Pauses or enables the task and answers what it has become. */
