@@ -1,7 +1,7 @@
 /** A research view's modules over the real stores and the local gateway, without anything drawn. */
 import { reactive, ref } from 'vue'
 import type { NextResearchProps } from '@/features/research/contracts'
-import { researchApiOf } from '@/features/research/workbench/core/kinds'
+import { researchApiOf } from '@/features/research/kinds'
 import { createResearchView } from '@/features/research/workbench/researchView'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { useNextStore, type NextStore } from '@/stores/next'

@@ -1,5 +1,5 @@
 import type { ResearchAssetKind } from '@/services/api/records/research'
-import { ResearchKinds } from '../workbench/core/kinds'
+import { ResearchKinds } from '../kinds'
 
 const isForbidden = (character: string) => character < ' ' || '\x7f"<>:/\\|?*'.includes(character)
 

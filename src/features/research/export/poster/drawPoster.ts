@@ -1,7 +1,7 @@
 /** The share poster. All measures are pixels from its top left corner. */
 import type { ColorTheme } from '@/components/colors/themeTokens'
 import type { Pen } from '@/platform/pictures/pen'
-import { ResearchKinds } from '../../workbench/core/kinds'
+import { ResearchKinds } from '../../kinds'
 import { fillRoundRect } from './canvasShapes'
 import { drawCanvasText, wrapCanvasText } from './canvasText'
 import { drawShareChart } from './drawChart'

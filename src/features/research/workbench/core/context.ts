@@ -2,7 +2,7 @@ import type { ConfirmOptions } from '@/components/dialog/dialogs'
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import type { NextStore } from '@/stores/next'
 import type { NextResearchEvents, NextResearchProps } from '../../contracts'
-import type { ResearchApi } from './kinds'
+import type { ResearchApi } from '../../kinds'
 
 /** What a research view is handed from outside. */
 export interface Surroundings {

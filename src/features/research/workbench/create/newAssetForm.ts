@@ -1,5 +1,5 @@
 import type { Capabilities, ResearchAssetKind } from '@/services/api/records/research'
-import { ResearchKinds } from '../core/kinds'
+import { ResearchKinds } from '../../kinds'
 import { ResearchMarkets } from '../core/markets'
 
 export interface NewAssetForm {

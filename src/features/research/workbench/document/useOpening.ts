@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import type { ResearchAsset } from '@/services/api/records/research'
+import { isOwnedBy, ResearchKinds } from '../../kinds'
 import type { Context } from '../core/context'
-import { isOwnedBy, ResearchKinds } from '../core/kinds'
 import type { Actions, InScope } from '../core/useActions'
 import type { Editing } from '../editing/useEditing'
 import type { Saving } from '../editing/useSaving'
