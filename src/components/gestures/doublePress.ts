@@ -1,8 +1,8 @@
 import { DOUBLE_PRESS_MS, pressTime } from '@/platform/input/pressTime'
 
 /**
- * Keeps a double click on one control from also pressing what comes up in its place. Ask it at every press of either:
- * it tells whether the press only repeats the one before.
+ * Keeps a double click from acting twice, as by starting two paid runs. Ask it at every press: it tells whether the press
+ * only repeats the one before. Unlike `isStrayPress`, which every button asks, it also counts presses of the same control.
  */
 export function createDoublePressFilter(now = pressTime) {
   let lastPressAt = -Infinity

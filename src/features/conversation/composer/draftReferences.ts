@@ -4,7 +4,7 @@ import { parseCanonicalReferenceLinks, referenceKey, type Reference } from '../m
 
 export const TOO_MANY_REFERENCES = `最多引用 ${REFERENCE_LIMIT} 个资源`
 
-export function countReferences(references: readonly Reference[]): number {
+export function countDistinctReferences(references: readonly Reference[]): number {
   return new Set(references.map(referenceKey)).size
 }
 

@@ -4,14 +4,14 @@ import type { ChatFrame } from '../chat/useChatFrame'
 import { reconcileReferences, referenceKey, type Reference } from '../model/referenceLinks'
 import { insertReferenceToken } from '../references/referenceToken'
 import type { SuggestionReplacement } from '../suggestions/types'
-import { countReferences, cutReferenceLinks } from './draftReferences'
+import { countDistinctReferences, cutReferenceLinks } from './draftReferences'
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
 /** Edits the draft and keeps the references in step with its links. */
 export function useDraft({ next, showError }: ChatFrame) {
   const references = computed((): Reference[] => [...next.workspaceReferences, ...next.assetReferences])
-  const referenceCount = computed(() => countReferences(references.value))
+  const referenceCount = computed(() => countDistinctReferences(references.value))
 
   const referencesAfter = (text: string) =>
     reconcileReferences(next.draft, text, next.workspaceReferences, next.assetReferences)

@@ -62,7 +62,7 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
   }
 
   /** Whether it is the second half of a double click, and has hit what came up with the next question. */
-  function isStrayPress(): boolean {
+  function isForEarlierQuestion(): boolean {
     if (isRepeatedPress() && aimedAt !== index.value) return true
     aim()
     return false
@@ -96,7 +96,7 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
   function chooseOption(optionId: string): void {
     // The mini-program may still draw the options of the question before.
     if (isLocked.value || !question.value.options.some(option => option.id === optionId)) return
-    if (isStrayPress()) return
+    if (isForEarlierQuestion()) return
     setAnswer(withOption(question.value, answer.value, optionId))
     if (!question.value.multi_select) advanceUserInput()
   }
@@ -111,20 +111,20 @@ export function useQuestionForm(props: FormInputs, host: FormHost) {
   }
 
   function pressPrimary(): void {
-    if (isLocked.value || isStrayPress()) return
+    if (isLocked.value || isForEarlierQuestion()) return
     if (canSkip.value) setAnswer(SkippedAnswer)
     confirm()
   }
 
   function step(by: -1 | 1): void {
-    if (isLocked.value || isStrayPress() || !props.request.questions[index.value + by]) return
+    if (isLocked.value || isForEarlierQuestion() || !props.request.questions[index.value + by]) return
     index.value += by
     // Pressing on leafs through the questions.
     aim()
   }
 
   function stop(): void {
-    if (!isLocked.value && !isStrayPress()) void handOver(host.cancel)
+    if (!isLocked.value && !isForEarlierQuestion()) void handOver(host.cancel)
   }
 
   // Also after a stop that failed, or the card would stay locked for good.

@@ -5,7 +5,7 @@ import type { FinishedUpload } from '@/services/api/records/uploads'
 import { useAuthStore } from '@/stores/auth'
 import { useNextStore } from '@/stores/next'
 import { NEW_CONVERSATION } from '@/stores/next/types'
-import { countReferences } from '../composer/draftReferences'
+import { countDistinctReferences } from '../composer/draftReferences'
 import { isUnfinished } from './uploadRow'
 import { createUploadStore, type UploadStore } from './uploadStore'
 
@@ -32,7 +32,7 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
     const store: UploadStore = createUploadStore(currentKey(), {
       referenceCount() {
         if (shownStore.value !== store) return 0
-        return countReferences([...next.workspaceReferences, ...next.assetReferences])
+        return countDistinctReferences([...next.workspaceReferences, ...next.assetReferences])
       },
       onReady(receipt, conversationKey) {
         if (next.generation === generation) reportReady({ receipt, conversationKey, generation })
