@@ -38,7 +38,7 @@ export function isRunUnfinished({ status }: MergedTurnRun): boolean {
   return status === 'preparing' || status === 'queued' || status === 'running'
 }
 
-function durationText(run: MergedTurnRun, now: number): string {
+function secondsText(run: MergedTurnRun, now: number): string {
   const startedAt = isRunUnfinished(run) ? Date.parse(run.active_segment_created_at ?? '') : NaN
   const durationMs = Number.isNaN(startedAt) ? run.duration_ms : Math.max(0, now - startedAt)
   return durationMs == null ? NO_VALUE : `${(durationMs / 1000).toFixed(1)} 秒`
@@ -64,7 +64,7 @@ export function describeTurnMetrics(run: MergedTurnRun, now: number): TurnMetric
   }
   return {
     status: ownValue(RunStatusLabels, run.status ?? '') ?? '状态未知',
-    duration: durationText(run, now),
+    duration: secondsText(run, now),
     responses: formatCount(usage.request_count),
     source: sourceText(run),
     tokens: Object.entries(counts).map(([label, count]) => ({ label, value: formatTokenCount(count) })),

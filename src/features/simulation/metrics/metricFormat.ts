@@ -4,7 +4,7 @@ import { formatPercent, formatTrimmedNumber } from '../format/numbers'
 
 export type MetricFormatKind = keyof typeof Formats
 
-function durationText(minutes: number): string {
+function minutesText(minutes: number): string {
   const whole = Math.max(0, Math.floor(minutes))
   const parts: [number, string][] = [
     [Math.floor(whole / 1440), '天'],
@@ -25,7 +25,7 @@ const Formats = {
   money: (value: number) => formatTrimmedNumber(value || 0, 2),
   int: wholeText,
   days: (value: number) => `${wholeText(value)} 日`,
-  duration: durationText,
+  duration: minutesText,
   x: (value: number) => `${value.toFixed(2)}x`,
 }
 
