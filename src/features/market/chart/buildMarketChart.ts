@@ -1,6 +1,8 @@
+import { labelRoom } from '@/features/research/charts/axes/labelRoom'
 import type { ChartOption } from '@/features/research/charts/chartOption'
 import { KlineStyle } from '@/features/research/charts/kline/klineStyle'
 import type { ChartReadoutItem } from '@/features/research/charts/readouts/readoutItem'
+import { scaledFontSize } from '@/features/research/charts/theme/useFontScale'
 import { beijingDateTime } from '@/features/research/results/format/researchTime'
 import type { MarketBar } from '@/services/api/records/market'
 import { parseMarketTime, toPositiveOrNull } from '../quotes/looseValues'
@@ -15,14 +17,7 @@ import {
   widestPercentLabel,
   widestValueLabels,
 } from './option/axes'
-import {
-  barWindow,
-  firstInSight,
-  labelRoom,
-  MIN_PERCENT_AXIS_WIDTH,
-  layoutChartPanes,
-  priceAxisWidth,
-} from './option/geometry'
+import { barWindow, firstInSight, MIN_PERCENT_AXIS_WIDTH, layoutChartPanes, priceAxisWidth } from './option/geometry'
 import { addIndicatorSeries, intradayAverage, runIndicator, valuesOfTrace } from './option/indicatorSeries'
 import { addPaneLegend, type PaneLegend } from './option/legends'
 import { candleMarks, candleSeries, intradaySeries, riseAndFall } from './option/priceSeries'
@@ -67,14 +62,15 @@ export function buildMarketChart(given: MarketChartInput): MarketChart {
   const subNames: IndicatorName[] = isIntraday ? ['VOL'] : ['VOL', 'MACD']
   const subIndicators = subNames.map(name => runIndicator(name, input))
 
+  const labelFont = { size: scaledFontSize(KlineStyle.fontSize, input.fontScale), family: CHART_FONT }
   const right = Math.max(
     priceAxisWidth(bars, priceDecimals(input.market)),
-    labelRoom(widestValueLabels(input, subIndicators), input.fontScale),
+    labelRoom(widestValueLabels(input, subIndicators), labelFont),
   )
   const left =
     baseline === null
       ? 0
-      : Math.max(MIN_PERCENT_AXIS_WIDTH, labelRoom([widestPercentLabel(input, baseline)], input.fontScale))
+      : Math.max(MIN_PERCENT_AXIS_WIDTH, labelRoom([widestPercentLabel(input, baseline)], labelFont))
   const panes = layoutChartPanes(input.height, subNames.length, { left, right })
   const plotWidth = Math.max(1, input.width - panes[0].left - right)
   const window = barWindow(bars.length, panes[0].left, plotWidth, isIntraday)

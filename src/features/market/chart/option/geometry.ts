@@ -1,10 +1,7 @@
 /** Where the panes lie and which bars fit. Lengths are in px. */
 import { KlineStyle } from '@/features/research/charts/kline/klineStyle'
-import { scaledFontSize } from '@/features/research/charts/theme/useFontScale'
-import { textEms } from '@/platform/pictures/textWidth'
 import type { MarketBar } from '@/services/api/records/market'
 import { clamp } from '@/utils/values'
-import { CHART_FONT } from '../chartInput'
 
 export interface ChartPaneBox {
   left: number
@@ -27,7 +24,6 @@ export interface BarWindow {
 const TIME_AXIS_HEIGHT = 26
 export const MIN_PERCENT_AXIS_WIDTH = 62
 const MIN_PRICE_AXIS_WIDTH = 52
-const AXIS_LABEL_MARGIN = 8
 const RIGHT_PADDING = 16
 /** A time label at the largest font size, with some padding. */
 const TIME_LABEL_WIDTH = 96
@@ -35,12 +31,6 @@ const TIME_LABEL_WIDTH = 96
 export function priceAxisWidth(bars: readonly MarketBar[], decimals: number): number {
   const extremes = [Math.max(0, ...bars.map(bar => bar.high)), Math.min(0, ...bars.map(bar => bar.low))]
   return Math.max(MIN_PRICE_AXIS_WIDTH, ...extremes.map(price => 7 * price.toFixed(decimals).length + 10))
-}
-
-/** The room that these labels need beside an axis. With less the canvas cuts off their last digits. */
-export function labelRoom(labels: readonly string[], fontScale: number): number {
-  const fontSize = scaledFontSize(KlineStyle.fontSize, fontScale)
-  return Math.ceil(fontSize * Math.max(...labels.map(label => textEms(label, CHART_FONT)))) + AXIS_LABEL_MARGIN
 }
 
 /** The price pane, and `count` indicator panes below it. */
