@@ -62,7 +62,10 @@ export function timeAxis(input: MarketChartInput, pane: number, isLast: boolean,
   }
 }
 
-/** Averages of one and the same price differ by some 1e-15, while no price, and no average of some, moves by so little. */
+/**
+ * Rounding makes the averages of one and the same price differ by up to 1e-10; no price, and no average of some, moves by
+ * so little. `isFlat` of the research charts goes by the size of the values, and a MACD that should be 0 has none.
+ */
 const SMALLEST_SPAN = 1e-6
 
 /** With room above for the label of the highest price. Without values the axis stays blank. */
