@@ -8,7 +8,8 @@ import { ignore } from '@/utils/attempt'
 import { isFinished } from '../transfer/uploadProtocol'
 import { currentAuthorization } from '../transfer/workspaceTransfer'
 import { restoreRows, saveRows, uploadStorageKey } from './savedUploads'
-import { isUnfinished, outcomeOfReceipt, type UploadEntry, type UploadOutcome, type UploadRow } from './uploadRow'
+import { outcomeOfReceipt, type UploadOutcome } from './uploadOutcome'
+import { isUnfinished, type UploadEntry, type UploadRow } from './uploadRow'
 
 export type UploadList = ReturnType<typeof createUploadList>
 

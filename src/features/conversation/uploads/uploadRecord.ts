@@ -15,7 +15,8 @@ import {
   requestUploadCancel,
 } from '../transfer/uploadProtocol'
 import type { UploadList } from './uploadList'
-import { notUploaded, type UploadEntry, type UploadOutcome } from './uploadRow'
+import { notUploaded, type UploadOutcome } from './uploadOutcome'
+import type { UploadEntry } from './uploadRow'
 
 const CANCELLED: UploadOutcome = { status: 'cancelled' }
 const GIVEN_UP: UploadOutcome = { status: 'cancelled', error: UploadTexts.givenUp }
