@@ -87,6 +87,9 @@ describe('useMeasuredPanel', () => {
     rowCount.value = 2
     await vi.advanceTimersByTimeAsync(1000)
     expect(queries).toHaveLength(2 + 4)
+    platform.resizeWindow(1024)
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(queries).toHaveLength(2 + 4 + 4)
   })
 
   it('takes only usable answers to the latest query', async () => {

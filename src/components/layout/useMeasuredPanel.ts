@@ -1,10 +1,12 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, onMounted, readonly, ref, watch } from 'vue'
 import { measureElement, positiveLength, type ElementRect } from '@/platform/screen/window'
+import { useSidebarCollapsed } from './useSidebarCollapsed'
+import { useViewport } from './useViewport'
 
 interface MeasuredPanelOptions {
   /** Whether the element is shown now. */
   active(): boolean
-  /** Values whose change may change the element's size. */
+  /** Values whose change may change the element's size. The window's size and the sidebar are known already. */
   layout(): readonly unknown[]
 }
 
@@ -17,6 +19,8 @@ let panelCount = 0
 export function useMeasuredPanel(options: MeasuredPanelOptions) {
   const id = `mirt-measured-panel-${++panelCount}`
   const owner = getCurrentInstance()?.proxy
+  const viewport = useViewport()
+  const isSidebarCollapsed = useSidebarCollapsed()
   const width = ref(0)
   const height = ref(0)
 
@@ -63,7 +67,13 @@ export function useMeasuredPanel(options: MeasuredPanelOptions) {
   }
 
   watch(
-    () => [options.active(), ...options.layout()],
+    () => [
+      options.active(),
+      viewport.width.value,
+      viewport.height.value,
+      isSidebarCollapsed.value,
+      ...options.layout(),
+    ],
     (now, before) => {
       // The list is a new one each time, also when every item stayed.
       if (now.length !== before.length || now.some((item, index) => !Object.is(item, before[index]))) measure()

@@ -22,7 +22,7 @@ export function useChatLayout(next: NextStore, grantedWidth: () => number, keybo
 
   const root = useMeasuredPanel({
     active: isOnChatPage,
-    layout: () => [grantedWidth(), viewport.width.value, viewport.height.value, next.conversationKey],
+    layout: () => [grantedWidth(), next.conversationKey],
   })
   const composer = useMeasuredPanel({
     active: isOnChatPage,

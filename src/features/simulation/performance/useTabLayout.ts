@@ -1,6 +1,5 @@
 import { computed } from 'vue'
 import { useMeasuredPanel } from '@/components/layout/useMeasuredPanel'
-import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
 import { useViewport } from '@/components/layout/useViewport'
 import type { TabScope } from './useAccountLoad'
 
@@ -13,11 +12,7 @@ const CARD_PADDING = 28
 /** The tab shares the window with other panes, so its own width decides the layout. */
 export function useTabLayout(scope: TabScope) {
   const viewport = useViewport()
-  const isSidebarCollapsed = useSidebarCollapsed()
-  const panel = useMeasuredPanel({
-    active: scope.isLive,
-    layout: () => [scope.accountId(), viewport.width.value, viewport.height.value, isSidebarCollapsed.value],
-  })
+  const panel = useMeasuredPanel({ active: scope.isLive, layout: () => [scope.accountId()] })
 
   const width = computed(() => panel.width.value || viewport.width.value)
   const isCompact = computed(() => width.value <= COMPACT_MAX_WIDTH)

@@ -1,24 +1,13 @@
 import { ref, watch } from 'vue'
 import { useBoxChange } from '@/components/layout/useBoxChange'
 import { useMeasuredPanel } from '@/components/layout/useMeasuredPanel'
-import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
-import { useViewport } from '@/components/layout/useViewport'
 import type { NextResearchProps } from '../../contracts'
 
 /** Of the element that is given `id`. A hidden view keeps its last width, so that it comes back as it was left. */
 export function useViewWidth(props: Readonly<NextResearchProps>) {
-  const viewport = useViewport()
-  const isSidebarCollapsed = useSidebarCollapsed()
   const panel = useMeasuredPanel({
     active: () => props.active !== false,
-    layout: () => [
-      props.availableWidth,
-      props.activeId,
-      props.embedded,
-      viewport.width.value,
-      viewport.height.value,
-      isSidebarCollapsed.value,
-    ],
+    layout: () => [props.availableWidth, props.activeId, props.embedded],
   })
   const width = ref(0)
 
