@@ -6,10 +6,10 @@
 import { openPages, topPage } from './pageStack'
 import { currentRoute, routeOf } from './routing'
 
-/** The router numbers its history entries. */
+/** What the browser's history keeps with each entry: the router's number, and our own field. */
 interface HistoryEntry {
   position: number
-  /** Ours, on the app's first entry and the spare one above it: where the app was entered. It outlasts a reload. */
+  /** The number of the app's first entry. It is stored with that entry and with the spare one, to survive a reload. */
   enteredAt?: number
 }
 

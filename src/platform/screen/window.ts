@@ -1,4 +1,4 @@
-/** The window's size, its safe edges and the rectangles of elements, in logical pixels. Nothing here throws. */
+/** The window's size, its safe edges and the rectangles of elements, in logical pixels. */
 import type { ComponentPublicInstance } from 'vue'
 import { attempt } from '@/utils/attempt'
 import { isFiniteNumber } from '@/utils/values'
@@ -149,7 +149,7 @@ export function measureElements(selector: string, owner?: ComponentPublicInstanc
   })
 }
 
-/** Where the mini-program's status bar and menu button are. Unlike the rest of this file, these calls may throw. */
+/** Where the mini-program's status bar and menu button are. The calls may throw. */
 export const platformTopBar: TopBarSource = {
   systemInfo: () => uni.getSystemInfoSync(),
   menuButtonRect: () =>

@@ -10,7 +10,7 @@ function parseBillingDecimal(value: unknown): DecimalValue | undefined {
   return decimal && decimal.scale <= MAX_SCALE ? decimal : undefined
 }
 
-/** Undefined, which equals no order, unless both are decimal texts. */
+/** Below 0, 0 or above 0, as for sorting; undefined unless both are decimal texts. */
 export function compareBillingDecimals(first: unknown, second: unknown) {
   return parseBillingDecimal(first) && parseBillingDecimal(second) ? compareDecimals(first, second) : undefined
 }

@@ -1,6 +1,6 @@
 /**
- * Tables and code are drawn in pieces. Only the last one changes while rows or lines arrive, so another costs the same at
- * any length, and no piece is too big for the mini-program to send to its view.
+ * Long tables, lists and code are drawn in pieces. While an answer arrives only the last piece changes, so a new row costs
+ * no more in a long table than in a short one. No piece is too big for the mini-program to send to its view.
  */
 
 /** Remembers what was made of a text in the last round, so that only new text is converted. */

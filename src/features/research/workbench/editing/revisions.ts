@@ -25,7 +25,10 @@ export function withSavedSource(base: ResearchAsset, reply: SavedSource, code: s
   return { ...base, code, source_revision, validation, current_version }
 }
 
-/** The first source of an asset may bring its parameters. The reply need not be whole, and a repeated one is old. */
+/**
+ * The first source of an asset may bring parameters with it, so the reply to a save holds settings too. They are not
+ * taken over when they are older than ours, as after a repeated request, nor when they are newer but incomplete.
+ */
 export function withRepliedSettings(base: ResearchAsset, reply: SavedSource): ResearchAsset {
   const { title, description, parameters, parameters_draft, parameter_validation, factor_binding } = reply
   const { config_revision = base.config_revision } = reply
