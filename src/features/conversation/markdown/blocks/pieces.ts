@@ -1,5 +1,5 @@
 /**
- * Long tables, lists and code are drawn in pieces. While an answer arrives only the last piece changes, so a new row costs
+ * Long tables and code are drawn in pieces. While an answer arrives only the last piece changes, so a new row costs
  * no more in a long table than in a short one. No piece is too big for the mini-program to send to its view.
  */
 
