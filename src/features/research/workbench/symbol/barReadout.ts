@@ -29,9 +29,9 @@ export function volumeItems(model: VolumeReadoutModel | undefined, index: number
 }
 
 /** The bar that the chart's axis pointer is on. The library names it by index, or by the text of its day. */
-export function pointedBar(axesInfo: unknown, bars: UnknownRecord[]): number | undefined {
+export function pointedBar(axesInfo: UnknownRecord[], bars: UnknownRecord[]): number | undefined {
   const isBar = (index: unknown): index is number => typeof index === 'number' && index in bars
-  const axes = recordsIn(axesInfo).filter(({ axisDim }) => axisDim === 'x')
+  const axes = axesInfo.filter(({ axisDim }) => axisDim === 'x')
   const entries = axes.flatMap(axis => recordsIn(axis.seriesDataIndices))
   const entry = entries.find(each => each.seriesIndex === 0) ?? entries.find(each => typeof each.dataIndex === 'number')
   if (entry && isBar(entry.dataIndex)) return entry.dataIndex

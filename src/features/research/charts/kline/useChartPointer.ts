@@ -1,10 +1,16 @@
-import { onScopeDispose, ref, watch, type Ref } from 'vue'
-import type { Chart } from '@/features/research/charts/chartOption'
-import { isRecord, recordsIn } from '@/utils/values'
-import type { MarketChart } from './buildMarketChart'
+import { onScopeDispose, ref, watch, type WatchSource } from 'vue'
+import { isRecord, recordsIn, type UnknownRecord } from '@/utils/values'
+import type { Chart } from '../chartOption'
 
-/** The bar under the crosshair; null while there is none. It starts over whenever one of `scope` changes. */
-export function useChartPointer(model: Readonly<Ref<MarketChart>>, scope: Readonly<Ref<unknown>>[]) {
+interface PointedBars {
+  /** The index of the bar that the axes under the crosshair name. When they name none, the one before stays. */
+  barAt(axes: UnknownRecord[]): number | null | undefined
+  /** The pointer starts over whenever one of these changes. */
+  scope: WatchSource[]
+}
+
+/** The bar under the crosshair; null while there is none. */
+export function useChartPointer({ barAt, scope }: PointedBars) {
   const pointerIndex = ref<number | null>(null)
   let attached: Chart | null = null
 
@@ -16,8 +22,7 @@ export function useChartPointer(model: Readonly<Ref<MarketChart>>, scope: Readon
   function follow(event: unknown) {
     const axes = recordsIn(isRecord(event) ? event.axesInfo : undefined)
     if (axes.length === 0) return leave()
-    const time = axes.find(axis => axis.axisDim === 'x' && axis.axisIndex === 0)
-    pointerIndex.value = model.value.indexForAxisValue(time?.value) ?? pointerIndex.value
+    pointerIndex.value = barAt(axes) ?? pointerIndex.value
   }
 
   function detachChartPointer() {
