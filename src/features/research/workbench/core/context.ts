@@ -4,7 +4,7 @@ import type { NextStore } from '@/stores/next'
 import type { NextResearchEvents, NextResearchProps } from '../../contracts'
 import type { ResearchApi } from '../../kinds'
 
-/** What a research view is handed from outside. */
+/** What a research screen is handed from outside. */
 export interface Surroundings {
   /** A view keeps its `kind` for life. */
   props: Readonly<NextResearchProps>

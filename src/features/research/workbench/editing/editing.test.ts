@@ -4,7 +4,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { until } from '@test/support/nextStore'
-import { useResearchRig } from '@test/support/researchView'
+import { useResearchRig } from '@test/support/researchScreen'
 
 const { gateway, open } = useResearchRig()
 const { id } = SampleFactors.momentum

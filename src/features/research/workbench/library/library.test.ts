@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { SampleFactors } from '@gateway/research/samples'
+import { useResearchRig } from '@test/support/researchScreen'
 import { expect, it } from 'vitest'
-import { useResearchRig } from '@test/support/researchView'
 
 const { gateway, open } = useResearchRig()
 const queries = () => gateway.requests('GET factors').map(call => call.query)

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { nextTick } from 'vue'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { until } from '@test/support/nextStore'
-import { useResearchRig } from '@test/support/researchView'
+import { useResearchRig } from '@test/support/researchScreen'
 import { historyLabel } from './historyLabel'
 
 const { gateway, open } = useResearchRig()

@@ -3,7 +3,7 @@ import { SampleFactors, SampleStrategies } from '@gateway/research/samples'
 import { expect, it } from 'vitest'
 import type { ResearchAssetKind } from '@/services/api/records/research'
 import { until } from '@test/support/nextStore'
-import { useResearchRig } from '@test/support/researchView'
+import { useResearchRig } from '@test/support/researchScreen'
 import { tuningCandidates } from '../../results/tuning/tuningCandidates'
 
 const { gateway, open } = useResearchRig()

@@ -27,10 +27,10 @@ import { useLibrary } from './library/useLibrary'
 import { useVersionPreview } from './versions/useVersionPreview'
 import { useVersions } from './versions/useVersions'
 
-type ResearchView = ReturnType<typeof createResearchView>
+type ResearchScreen = ReturnType<typeof createResearchScreen>
 
-/** Joins the modules of one view, for factors or for strategies. Each is handed only modules that stand above it. */
-export function createResearchView(surroundings: Surroundings) {
+/** Joins the modules of one screen, for factors or for strategies. Each is handed only modules that stand above it. */
+export function createResearchScreen(surroundings: Surroundings) {
   const context = createContext(surroundings)
   const doc = useOpenDocument(context)
   const actions = useActions({ doc })
@@ -92,15 +92,15 @@ export function createResearchView(surroundings: Surroundings) {
   }
 }
 
-const RESEARCH_VIEW: InjectionKey<ResearchView> = Symbol('research view')
+const RESEARCH_SCREEN: InjectionKey<ResearchScreen> = Symbol('research screen')
 
-export function provideResearchView(surroundings: Surroundings): ResearchView {
-  const view = createResearchView(surroundings)
-  provide(RESEARCH_VIEW, view)
-  return view
+export function provideResearchScreen(surroundings: Surroundings): ResearchScreen {
+  const screen = createResearchScreen(surroundings)
+  provide(RESEARCH_SCREEN, screen)
+  return screen
 }
 
 /** For the components inside NextResearch. */
-export function useResearchView(): ResearchView {
-  return inject(RESEARCH_VIEW) as ResearchView
+export function useResearchScreen(): ResearchScreen {
+  return inject(RESEARCH_SCREEN) as ResearchScreen
 }

@@ -1,8 +1,8 @@
-/** A research view's modules over the real stores and the local gateway, without anything drawn. */
+/** A research screen's modules over the real stores and the local gateway, without anything drawn. */
 import { reactive, ref } from 'vue'
 import type { NextResearchProps } from '@/features/research/contracts'
 import { researchApiOf } from '@/features/research/kinds'
-import { createResearchView } from '@/features/research/workbench/researchView'
+import { createResearchScreen } from '@/features/research/workbench/researchScreen'
 import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { useNextStore, type NextStore } from '@/stores/next'
 import { until } from './nextStore'
@@ -20,7 +20,7 @@ export function useResearchRig() {
     const isPageVisible = ref(true)
     const { screen: view, next } = await rig.open(given.kind === 'factor' ? 'factors' : 'strategies', () => {
       prepare?.(useNextStore())
-      return createResearchView({
+      return createResearchScreen({
         props,
         emit: (...event: unknown[]) => void events.push(event),
         api: researchApiOf(given.kind),
