@@ -87,7 +87,7 @@ it('keeps the caret, and what is read, in its place when the agent changes the o
   await onDisk('a.log').toContain('line 110!')
   const topBefore = await top()
 
-  for (const changed of [`# agent\n# agent\n${disk.read('a.log')}`, `# agent\n${disk.read('a.log')}\nline 301`]) {
+  async function change(changed: string) {
     disk.write('a.log', changed)
     await comeBack(page)
     await expect
@@ -95,8 +95,18 @@ it('keeps the caret, and what is read, in its place when the agent changes the o
       .toBe(changed)
     await expect.poll(top).toBe(topBefore)
   }
+
+  for (const changed of [`# agent\n# agent\n${disk.read('a.log')}`, `# agent\n${disk.read('a.log')}\nline 301`]) {
+    await change(changed)
+  }
   await page.keyboard.type('?')
   await onDisk('a.log').toContain('line 110!?\n')
+
+  await page.keyboard.press('Shift+Tab')
+  await change(`# agent\n${disk.read('a.log')}`)
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('+')
+  await onDisk('a.log').toContain('line 110!?+\n')
 })
 
 it('keeps unsaved text over a reload on a phone, and the file’s line ends', async () => {
