@@ -21,7 +21,8 @@ export function useSectionVisit(isInSight: () => boolean) {
 
   // Counted, so that leaving and returning within one tick is noticed as well.
   const visitCount = ref(0)
-  watch([isActive, ...account], () => visitCount.value++, { flush: 'sync' })
+  // A new access token fails the loads that are under way, so they begin anew.
+  watch([isActive, ...account, () => auth.session?.accessToken], () => visitCount.value++, { flush: 'sync' })
 
   return {
     isActive,

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { sessionFor } from '@test/support/gateway'
+import { lendCredential, sessionFor } from '@test/support/gateway'
 import { until } from '@test/support/nextStore'
 import { useSectionRig } from '@test/support/section'
 import { afterEach, describe, expect, it, vi } from 'vitest'
@@ -95,6 +95,19 @@ describe('saving', () => {
     editor.open({ ...list.tasks[3], timezone: 'Mars/Base' })
     expect([editor.isOpen, changes.error]).toEqual([false, '不支持的时区：Mars/Base'])
   })
+})
+
+it('reads the tasks again when the same user gets another access token during the reading', async () => {
+  const { list, changes, auth } = await openScreen()
+  const reply = gateway.faults.hold('GET schedules')
+  const reading = list.load()
+  await reply.arrived
+  lendCredential(gateway)
+  auth.session = sessionFor(gateway)
+  reply.release()
+  await reading
+  await until(() => !list.isLoading)
+  expect(changes.error).toBe('')
 })
 
 it('drops a preview that was asked for another form', async () => {
