@@ -3,19 +3,12 @@ import { currentPlatform } from '@/platform/probes'
 import { redirectToLoginIfNeeded } from '@/platform/routes/routing'
 import { installAuthFailureHandler, installAuthInitializer } from '@/services/api/authGates'
 import { useAuthStore } from '@/stores/auth'
-import { registerLogoutHook } from '@/stores/auth/logoutHooks'
 import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
-import { removeUserStorage } from '@/stores/userStorage'
 
 /** Tells the request layer how a session is restored, and how it ends when its credential is rejected. */
 export function installAuthGates(container: Pinia): void {
   const auth = useAuthStore(container)
   const privacyPolicy = useIosPrivacyPolicyStore(container)
-
-  // Not left to the screens that store things: a token may be rejected before their code has come.
-  registerLogoutHook('user-storage', () => {
-    if (auth.session) removeUserStorage(String(auth.session.user.id))
-  })
 
   installAuthInitializer(async () => {
     if (privacyPolicy.isPending()) await privacyPolicy.waitForAcceptance()

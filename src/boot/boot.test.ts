@@ -15,6 +15,7 @@ import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
 import { useLaunchStore } from '@/stores/launch'
 import { useNextStore } from '@/stores/next'
 import { useThemeStore } from '@/stores/theme'
+import { keptMessagesStorageKey } from '@/stores/userStorage'
 import { buildAppInstance } from './appBoot'
 import { useAppLifecycle } from './useAppLifecycle'
 
@@ -181,6 +182,19 @@ describe('when another browser tab', () => {
     await apiRequest('/api/sessions')
     await expect.poll(() => realtimeClient.state).toBe('connected')
   })
+})
+
+it.each([
+  ['keeps what the same user has stored, on which other browser tabs rely', 1001, true],
+  ['removes what another user had stored', 1002, false],
+])('a sign-in %s', async (_, userBefore, isKept) => {
+  platform.storage.set('mirt.auth.session', sessionFor(gateway, userBefore))
+  launchApp(MAIN)
+  await pause()
+  const key = keptMessagesStorageKey(String(userBefore))
+  platform.storage.set(key, ['一条消息'])
+  await useAuthStore().login('h5', { phone: '13800138000', password: 'Passw0rd!' })
+  expect([useAuthStore().session?.user.id, platform.storage.has(key)]).toEqual([1001, isKept])
 })
 
 describe('the iOS consent', () => {

@@ -8,6 +8,7 @@ import { isUserId, type AuthSession, type AuthUser } from '@/services/api/accoun
 import { ApiError } from '@/services/api/apiError'
 import { credentialProvider, type RequestCredential } from '@/services/api/authGates'
 import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
+import { removeUserStorage } from '@/stores/userStorage'
 import { attempt } from '@/utils/attempt'
 import { isNonBlankText, isRecord } from '@/utils/values'
 import { runLogoutHooks } from './logoutHooks'
@@ -78,6 +79,7 @@ export const useAuthStore = defineStore('auth', () => {
     try {
       const signedIn = await authAdapterFor(kind).login(input)
       step = '保存登录会话'
+      removeStorageOfOthers(kind, signedIn)
       saveSession(kind, signedIn)
       step = '安装请求鉴权'
       enterSession(signedIn)
@@ -87,6 +89,12 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
+  /** Not what the same user has stored: other browser tabs, which go on, rely on it. */
+  function removeStorageOfOthers(kind: AuthAdapterKind, signedIn: AuthSession) {
+    const userBefore = loadSession(kind).session?.user
+    if (userBefore && userBefore.id !== signedIn.user.id) removeUserStorage(String(userBefore.id))
+  }
+
   /** Takes the stored session on trust, without a request; the first call shows whether its token still holds. */
   async function restore(): Promise<void> {
     const kind = resolveAuthAdapterKind()
@@ -94,6 +102,12 @@ export const useAuthStore = defineStore('auth', () => {
     currentAdapter.value = loaded.session || kind === 'app' ? kind : null
     if (loaded.session) enterSession(loaded.session)
     else leaveSession(loaded.error ? 'error' : 'anonymous', loaded.error)
+  }
+
+  function clearUser() {
+    runLogoutHooks()
+    // Not a hook of the screens that store things: a token may be rejected before their code has come.
+    if (session.value) removeUserStorage(String(session.value.user.id))
   }
 
   function stopRealtime() {
@@ -114,7 +128,7 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** May reject; the caller then falls back to `expireSession`. */
   async function logout(): Promise<void> {
-    runLogoutHooks()
+    clearUser()
     const kind = adapterKind()
     stopRealtime()
     try {
@@ -127,7 +141,7 @@ export const useAuthStore = defineStore('auth', () => {
 
   /** Ends the session on this device whatever the storage and the realtime client do. */
   function expireSession(): void {
-    runLogoutHooks()
+    clearUser()
     endSession(adapterKind())
   }
 
@@ -145,7 +159,7 @@ export const useAuthStore = defineStore('auth', () => {
       if (isNew) attempt(() => realtimeLifecycle.start())
       return
     }
-    runLogoutHooks()
+    clearUser()
     attempt(stopRealtime)
     leaveSession('anonymous')
     currentAdapter.value = null
