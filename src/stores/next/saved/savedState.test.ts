@@ -155,6 +155,23 @@ describe('the record', () => {
     expect([next.draft, next.pendingSubmission]).toEqual(['', null])
   })
 
+  it('keeps the text of a browser tab that waits for its place while the storage is full', async () => {
+    const [first, waiting] = [await start(), await openTab()]
+    for (const [tab, text] of [
+      [first, '先写的'],
+      [waiting, '后写的'],
+      [first, ''],
+    ] as const) {
+      tab.setDraft(text)
+      tab.persistWorkspace()
+    }
+    vi.mocked(uni.setStorageSync).mockImplementationOnce(() => {
+      throw new Error('QuotaExceededError')
+    })
+    waiting.persistWorkspace()
+    expect((await restart()).draft).toBe('后写的')
+  })
+
   it('keeps the unsaved text of a file that another browser tab edits and saves', async () => {
     const file = { id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x', etag: 'e1' } as const
     const [failing, saving] = [await start(), await openTab()]

@@ -133,7 +133,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const stored = isH5Platform() ? readRecord() : null
     const isShared = stored !== null && !isSameWork(stored, lastSaved)
     if (!isShared) {
-      if (writeStorage(key, own)) lastSaved = own
+      if (!writeStorage(key, own)) return
+      lastSaved = own
       if (isH5Platform()) asideRecord.save(key, null)
       return
     }
@@ -141,7 +142,9 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const { work, aside, placed } = withStoredWork(own, lastSaved, stored)
     const draft = ownValue(work.drafts, own.sessionId ?? NEW_CONVERSATION)
     const record = buildRecord({ ...own, ...work, draft })
-    if (writeStorage(key, record ?? own)) lastSaved = placed
+    // What was kept aside may have its place in the record now: without room for that, it stays where it is.
+    if (!writeStorage(key, record ?? own)) return
+    lastSaved = placed
     asideRecord.save(key, isSameWork(aside, NO_WORK) ? null : { ...own, ...aside })
   }
 
