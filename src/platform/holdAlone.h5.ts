@@ -42,3 +42,9 @@ export function holdAlone(name: string, begin: () => void): () => void {
     release()
   }
 }
+
+export async function heldNames(): Promise<string[]> {
+  const locks = navigator.locks as LockManager | undefined
+  const { held = [] } = (await locks?.query()) ?? {}
+  return held.flatMap(({ name }) => name ?? [])
+}

@@ -8,3 +8,8 @@ export function holdAlone(_name: string, begin: () => void): () => void {
   begin()
   return ignore
 }
+
+/** What this browser tab and the others hold. */
+export async function heldNames(): Promise<string[]> {
+  return []
+}

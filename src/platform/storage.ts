@@ -76,7 +76,11 @@ export function onStoredElsewhere(report: (key: string | null) => void): () => v
 
 /** A value that only this browser tab has, and has again after a reload. Undefined outside a browser. */
 export function readTabStorage(key: string): string | undefined {
-  return attempt(() => sessionStorage.getItem(key) ?? undefined)
+  return attempt(() => {
+    // A duplicated tab begins with a copy of the values, and as if the user had gone back to the page.
+    const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+    return start?.type === 'back_forward' ? undefined : (sessionStorage.getItem(key) ?? undefined)
+  })
 }
 
 export function writeTabStorage(key: string, value: string): void {

@@ -120,6 +120,24 @@ it('delivers a message once whose reply was lost, also after a reload', async ()
   expect(sent()).toEqual(['start 比较两只基金'])
 })
 
+it('leaves the message that one browser tab is writing out of another that is opened meanwhile', async () => {
+  const { page, context, field, sent } = await openChat()
+  await field.fill('这边的问题')
+  await page.waitForFunction(() => Object.values({ ...localStorage }).some(text => text.includes('这边的问题')))
+
+  const other = await context.newPage()
+  await other.goto(page.url())
+  await other.getByText('完整说明').first().waitFor()
+  const otherField = other.getByRole('textbox', { name: '消息内容', exact: true })
+  await expect.poll(() => otherField.inputValue()).toBe('')
+  await otherField.fill('那边的问题')
+  await otherField.press('Enter')
+  await expect.poll(sent).toEqual(['start 那边的问题'])
+
+  await page.reload()
+  await expect.poll(() => field.inputValue()).toBe('这边的问题')
+})
+
 it('queues, takes back and steers messages during a run, and stops it', async () => {
   const { page, gateway, field, button, sent } = await openChat({ viewport: 'phone' })
   gateway.conversation.holdBeforeEnd()

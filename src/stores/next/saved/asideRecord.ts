@@ -40,5 +40,5 @@ export function useAsideRecord() {
     return value
   }
 
-  return { save, take }
+  return { name, save, take }
 }

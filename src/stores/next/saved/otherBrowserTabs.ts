@@ -78,8 +78,17 @@ function unsavedTextOf(work: Work, id: string) {
   return unsavedWorkOf(work, id)?.slice(0, 2)
 }
 
+/** The conversations with a message that is on screen or has been written since `atStart`. */
+export function messagesInWork(own: Work, shownKey: string, atStart: Work): string[] {
+  const hasMessageOtherThan = (other: Work) => (key: string) =>
+    [composerOf, submissionOf].some(partOf => differ(own, other, partOf)(key))
+  return distinct([own.drafts, own.referenceDrafts, own.pendingSubmissions].flatMap(table => Object.keys(table)))
+    .filter(hasMessageOtherThan(NO_WORK))
+    .filter(key => key === shownKey || hasMessageOtherThan(atStart)(key))
+}
+
 /** The work at some keys. A conversation and a document's tab never have the same. */
-function workAt(work: Work, isWanted: (key: string) => boolean): Work {
+export function workAt(work: Work, isWanted: (key: string) => boolean): Work {
   const entriesOf = <T>(table: Table<T>) => Object.fromEntries(Object.entries(table).filter(([key]) => isWanted(key)))
   return {
     ...work,

@@ -2,12 +2,14 @@ import { AppConfig } from '@/platform/config'
 import { isH5Platform } from '@/platform/probes'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { credentialHeaders } from '@/services/api/http'
-import { attempt } from '@/utils/attempt'
+import { attempt, ignore } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
+import type { NextGetters } from '../getters'
 import type { NextState } from '../state'
 import { NEW_CONVERSATION } from '../types'
 import { useAsideRecord } from './asideRecord'
-import { isSameWork, NO_WORK, withStoredWork } from './otherBrowserTabs'
+import { useHeldWork } from './heldWork'
+import { isSameWork, messagesInWork, NO_WORK, withStoredWork, workAt } from './otherBrowserTabs'
 import { workspaceStorageKey } from './storageKey'
 import type { WorkspaceRecord } from './types'
 import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
@@ -18,9 +20,11 @@ const LONGEST_WAIT_MS = 2_000
 
 interface SavedStateDependencies {
   state: NextState
+  getters: Pick<NextGetters, 'conversationKey'>
   normalizeResearchTabs(): void
   rememberComposerReferences(): void
   restoreComposerReferences(sessionId: string | null): void
+  restoreComposer(sessionId: string | null): void
 }
 
 const currentAccount = () => credentialHeaders().Authorization
@@ -42,12 +46,15 @@ function workspaceValuesOf(state: NextState): WorkspaceValues {
 
 /** Keeps the user's drafts, tabs and unconfirmed messages over a restart. Nothing here ever fails its caller. */
 export function useSavedState(dependencies: SavedStateDependencies) {
-  const { state, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
+  const { state, getters, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
   let quietTimer: ReturnType<typeof setTimeout> | undefined
   let deadlineTimer: ReturnType<typeof setTimeout> | undefined
   /** This browser tab's own work in the record when it last read or wrote that. */
   let lastSaved = NO_WORK
+  /** The same at the start. */
+  let firstRead = NO_WORK
   const asideRecord = useAsideRecord()
+  const heldWork = useHeldWork(asideRecord.name)
   /** The credential with which `lastSaved` was read or written. */
   let lastAccount: string | undefined
 
@@ -64,10 +71,34 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const record = readRecord()
     const aside = readAsideRecord(record)
     const merged = record && aside && withStoredWork(record, NO_WORK, aside)
-    lastSaved = merged?.placed ?? record ?? NO_WORK
+    lastSaved = firstRead = merged?.placed ?? record ?? NO_WORK
     lastAccount = currentAccount()
     const whole = merged ? { ...record, ...merged.work } : (record ?? aside)
-    if (whole) takeOver(whole)
+    if (!whole) return
+    takeOver(whole)
+    leaveHeldMessages().catch(ignore)
+  }
+
+  /** Leaves out the messages that other browser tabs are writing. */
+  async function leaveHeldMessages(): Promise<void> {
+    const { userId, generation } = state
+    const held = await heldWork.heldElsewhere(storageKeyOf(userId) ?? '')
+    if (state.generation !== generation) return
+
+    // The user may have typed here already. Then each tab has a text of its own.
+    const left = held.filter(key => ownValue(state.drafts, key) === ownValue(lastSaved.drafts, key))
+    for (const table of [state.drafts, state.referenceDrafts, state.pendingSubmissions]) {
+      for (const key of left) delete table[key]
+    }
+    lastSaved = workAt(lastSaved, key => !held.includes(key))
+    if (left.includes(getters.conversationKey.value)) dependencies.restoreComposer(state.session?.id ?? null)
+    holdMessages()
+  }
+
+  function holdMessages(): void {
+    const shownKey = state.savedSessionId ?? getters.conversationKey.value
+    const key = storageKeyOf(state.userId)
+    if (key) heldWork.hold(key, messagesInWork(lastSaved, shownKey, firstRead))
   }
 
   function parseRecord(value: unknown): WorkspaceRecord | null {
@@ -163,7 +194,13 @@ export function useSavedState(dependencies: SavedStateDependencies) {
       state.isRecordFull = false
       const record = buildRecord(workspaceValuesOf(state))
       if (record) writeRecord(key, record)
+      holdMessages()
     })
+  }
+
+  function dispose(): void {
+    cancelScheduledWrite()
+    heldWork.hold('', [])
   }
 
   function removeWorkspaceRecord(userId: string): void {
@@ -177,6 +214,6 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     persistWorkspace,
     removeWorkspaceRecord,
     /** Must run before the user changes: a scheduled write is always that of the user who is held. */
-    dispose: cancelScheduledWrite,
+    dispose,
   }
 }
