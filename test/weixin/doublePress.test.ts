@@ -1,5 +1,6 @@
 import { SampleStrategies } from '@gateway/research/samples'
 import { MAIN_ROUTE } from '@test/harness/builds'
+import { SAMPLE_ACCOUNT } from '@test/harness/session'
 import { openWeixin } from '@test/harness/weixin'
 import { readingTime } from '@test/support/readingTime'
 import { expect, it } from 'vitest'
@@ -20,4 +21,31 @@ it.each([
     await readingTime()
   }
   await expect.poll(() => mp.gateway.requests(call).length).toBe(2)
+})
+
+it('takes the next taps on the pages that a double tap has led to, whose clocks begin anew', async () => {
+  const mp = await openWeixin({ route: MAIN_ROUTE })
+  const tapAt = async (target: Parameters<typeof mp.fire>[0], time: number, isReported = true) => {
+    const place = { x: 200, y: 500 }
+    const touches = [{ clientX: place.x, clientY: place.y }]
+    if (isReported) await mp.fire(target, 'touchstart', {}, touches, time)
+    await mp.fire(target, 'tap', place, touches, time + 50)
+  }
+  const buttonWith = async (text: string) => {
+    await mp.waitForText(text)
+    return mp.findAll('.app-button').find(element => element.textContent?.trim() === text)!
+  }
+  const link = await buttonWith('前往登录')
+  await tapAt(link, 5_000)
+  await tapAt(link, 5_200)
+
+  await tapAt(await mp.findByLabel('显示密码'), 6_000, false)
+  await mp.findByLabel('隐藏密码')
+  await mp.type(await mp.findByAttribute('placeholder', '请输入您的手机号码'), SAMPLE_ACCOUNT.phone)
+  await mp.type(await mp.findByAttribute('placeholder', '请输入您的密码'), SAMPLE_ACCOUNT.password)
+  await tapAt(await buttonWith('登录'), 9_000, false)
+
+  await mp.waitForRoute(MAIN_ROUTE)
+  await tapAt(await mp.findByLabel('打开导航'), 900)
+  await mp.waitForText('因子库')
 })

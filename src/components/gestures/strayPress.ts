@@ -3,7 +3,7 @@ import { DOUBLE_PRESS_MS } from '@/platform/input/pressTime'
 
 /** How far the halves of a double press lie apart at most. */
 const DOUBLE_PRESS_PX = 24
-/** A tap that comes this long after the last touch was made without one, by a screen reader. */
+/** A tap that comes this long after the last touch was made without one. */
 const LONGEST_HOLD_MS = 10_000
 /** As many as anyone makes within a double press. */
 const KEPT_PRESSES = 8
@@ -21,6 +21,7 @@ interface NotedPress extends Press {
   takers: unknown[]
   isStray: boolean
   isSpent?: boolean
+  tappedAt?: number
 }
 
 /** What an event tells of its press: a browser counts its clicks, the framework gives its place. */
@@ -34,6 +35,11 @@ let presses: NotedPress[] = []
 
 export function notePress(press: Press): void {
   presses = [{ ...press, takers: [], isStray: false }, ...presses.slice(0, KEPT_PRESSES - 1)]
+}
+
+/** For a new page, whose events may count the time from another moment. */
+export function forgetPresses(): void {
+  presses = []
 }
 
 /** For a press that became something else, such as scrolling. */
@@ -61,6 +67,9 @@ export function isStrayPress(taker: unknown, event: PressEvent): boolean {
   const place = presses.findIndex(({ at }) => at <= timeStamp)
   const press = presses[place]
   if (!press || !hasPointer(event) || timeStamp - press.at > LONGEST_HOLD_MS) return false
+  // One press makes one tap. Screen readers make others without any, and a page may report no touches.
+  press.tappedAt ??= timeStamp
+  if (press.tappedAt !== timeStamp) return false
   if (press.isSpent) return true
   press.takers.push(taker)
 
