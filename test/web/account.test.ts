@@ -44,7 +44,7 @@ it('walks the heatmap by keys, filters the bills and opens one', async () => {
   await tooltip.waitFor({ state: 'detached' })
   expect(await accessibilityViolations(page, '.profile')).toEqual([])
 
-  await button('账单日期范围').click()
+  await button('账单日期范围').dblclick()
   await page.getByRole('combobox', { name: '结束日期' }).click()
   await expect.poll(() => page.getByRole('dialog').count()).toBe(2)
   await page.keyboard.press('Escape')
