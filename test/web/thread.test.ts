@@ -62,7 +62,8 @@ it('shows a whole run with its questions, and its process afterwards', async () 
   // The harness would miss a site's icon: Playwright reports no request for "/favicon.ico".
   expect(await turn.locator('img[src^="https:"], .next-website-link').count()).toBe(0)
   await page.reload()
-  await turn.getByRole('button', { name: '查看图片' }).first().waitFor()
+  await turn.getByRole('button', { name: '查看图片' }).first().dblclick()
+  await button('关闭图片').click()
   expect(await turn.getByText('我先查一下最新的公开信息。').count()).toBe(0)
 
   gateway.faults.answer('GET sessions/:id/turns/:turnId/process', 200, { segments: 'none' })
