@@ -83,6 +83,11 @@ export function readTabStorage(key: string): string | undefined {
   })
 }
 
+/** An empty value is removed. */
 export function writeTabStorage(key: string, value: string): void {
-  attempt(() => sessionStorage.setItem(key, value))
+  attempt(() => (value ? sessionStorage.setItem(key, value) : sessionStorage.removeItem(key)))
+}
+
+export function clearTabStorage(): void {
+  attempt(() => sessionStorage.clear())
 }

@@ -1,6 +1,6 @@
 /** What is stored for one user, and goes when they sign out. Unfinished uploads are not among it: they can be resumed. */
 import { AppConfig } from '@/platform/config'
-import { removeStorage, storageKeys } from '@/platform/storage'
+import { clearTabStorage, removeStorage, storageKeys } from '@/platform/storage'
 import { asidePrefix, workspaceStorageKey } from './next/saved/storageKey'
 
 /** Followed by the user id, a colon and the conversation. */
@@ -32,4 +32,5 @@ export function removeUserStorage(userId: string): void {
   for (const key of [recordKey, splitWidthStorageKey(userId), ...ownKeys, ...listed]) {
     if (key) removeStorage(key)
   }
+  clearTabStorage()
 }
