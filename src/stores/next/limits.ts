@@ -8,6 +8,9 @@ export const STORED_CONVERSATION_LIMIT = 50
 
 export const STORED_TAB_LIMIT = 50
 
+/** Characters of a draft that are stored before those of other conversations. Only what is longer is cut for them. */
+export const STORED_DRAFT_LENGTH = 102_400
+
 /** Characters of a stored document. */
 export const DOCUMENT_LENGTH_LIMIT = 102_400
 

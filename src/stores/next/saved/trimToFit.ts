@@ -1,7 +1,7 @@
 import { cutText } from '@/utils/text'
 import { utf8Length } from '@/utils/utf8'
 import { ownValue } from '@/utils/values'
-import { RECORD_BYTE_LIMIT } from '../limits'
+import { RECORD_BYTE_LIMIT, STORED_DRAFT_LENGTH } from '../limits'
 import { restAfter } from '../sending/sentWords'
 import type { WorkspaceTab } from '../workbench/types'
 import type { WorkspaceRecord } from './types'
@@ -70,16 +70,21 @@ export function trimToFit(record: WorkspaceRecord, conversationKey: string, onLo
     }
   }
 
+  function shorten(key: string, keptLength: number): void {
+    while (excess > 0 && record.drafts[key].length > keptLength) {
+      const draft = record.drafts[key]
+      const share = excess / serializedByteLength(draft)
+      record.drafts[key] = cutText(draft, Math.max(keptLength, Math.floor(draft.length * (1 - share)) - 1))
+      excess = measureExcess()
+    }
+  }
+
   free(sparesOf(record, conversationKey))
   if (excess <= 0) return true
   onLoss?.()
+  const longestFirst = Object.keys(record.drafts).sort((a, b) => record.drafts[b].length - record.drafts[a].length)
+  longestFirst.forEach(key => shorten(key, STORED_DRAFT_LENGTH))
   free(lossesOf(record, conversationKey))
-
-  while (excess > 0 && record.drafts[conversationKey]) {
-    const draft = record.drafts[conversationKey]
-    const share = excess / serializedByteLength(draft)
-    record.drafts[conversationKey] = cutText(draft, Math.max(0, Math.floor(draft.length * (1 - share)) - 1))
-    excess = measureExcess()
-  }
+  shorten(conversationKey, 0)
   return excess <= 0
 }

@@ -50,6 +50,14 @@ describe('drafts', () => {
     expect(onLoss).toHaveBeenCalled()
   })
 
+  it('do not give way to one that has no room, which is cut instead, on screen or not', () => {
+    const [long, drafts] = ['研'.repeat(500_000), { s1: '甲', s2: '乙' }]
+    for (const record of [build({ draft: long, drafts }), build({ draft: '', drafts: { ...drafts, s3: long } })]) {
+      expect(record.drafts).toMatchObject(drafts)
+      expect(RECORD_BYTE_LIMIT - serializedByteLength(record)).toBeLessThan(1000)
+    }
+  })
+
   it('are not stored a second time with a long message that they begin with', () => {
     const text = LONG_TEXT + LONG_TEXT
     const pendingSubmissions = { s1: aSubmission({ text }) }
