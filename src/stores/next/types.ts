@@ -38,6 +38,8 @@ export interface PendingSubmission {
   targetRunId?: string
   /** The draft has not begun with the text all the time: what it begins with now is meant for another message. */
   hasLeftDraft?: boolean
+  /** In the stored record only: the text also stands in front of the draft. */
+  beginsDraft?: boolean
 }
 
 /** An edit or retry of a past message whose result is not on screen yet. */

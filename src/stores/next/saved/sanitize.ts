@@ -149,5 +149,6 @@ export function sanitizePendingSubmission(submission: unknown, conversationKey: 
     error: isBoundedText(submission.error, 1024) ? submission.error : undefined,
     targetRunId: safeId(submission.targetRunId),
     hasLeftDraft: submission.hasLeftDraft === true || undefined,
+    beginsDraft: submission.beginsDraft === true || undefined,
   })
 }

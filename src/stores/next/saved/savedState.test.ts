@@ -43,6 +43,20 @@ describe('after a restart', () => {
     expect(next.draft).toBe('新对话的草稿')
   })
 
+  it('a refused message that fills the record is in the composer too, with what was typed behind it', async () => {
+    const text = '研'.repeat(200_000)
+    const before = await start()
+    before.setDraft(text)
+    gateway.faults.answer('POST sessions/start', 400)
+    await expect(before.send()).rejects.toThrow()
+    before.setDraft(`${text}\n还有`)
+    before.persistWorkspace()
+
+    const next = await restart()
+    next.dismissSubmission()
+    expect(next.draft === `${text}\n还有`).toBe(true)
+  })
+
   it('without a network the saved session and its draft wait for the next start', async () => {
     const sessionId = gateway.conversation.seedSession()
     const before = await start()

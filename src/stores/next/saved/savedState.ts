@@ -11,6 +11,7 @@ import { useAsideRecord } from './asideRecord'
 import { useHeldWork } from './heldWork'
 import { isSameWork, messagesInWork, NO_WORK, withStoredWork, workAt } from './otherBrowserTabs'
 import { workspaceStorageKey } from './storageKey'
+import { withSentWords } from './trimToFit'
 import type { WorkspaceRecord } from './types'
 import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
 
@@ -130,10 +131,9 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     state.operationReceipts = record.operationReceipts
     normalizeResearchTabs()
 
-    state.pendingSubmissions = { ...record.pendingSubmissions }
-    state.drafts = { ...record.drafts }
+    Object.assign(state, withSentWords(record))
     state.referenceDrafts = { ...record.referenceDrafts }
-    state.draft = record.drafts[NEW_CONVERSATION] ?? ''
+    state.draft = state.drafts[NEW_CONVERSATION] ?? ''
     restoreComposerReferences(null)
   }
 

@@ -2,7 +2,6 @@ import { cutText } from '@/utils/text'
 import { utf8Length } from '@/utils/utf8'
 import { ownValue } from '@/utils/values'
 import { RECORD_BYTE_LIMIT, STORED_DRAFT_LENGTH } from '../limits'
-import { restAfter } from '../sending/sentWords'
 import type { WorkspaceTab } from '../workbench/types'
 import type { WorkspaceRecord } from './types'
 
@@ -25,21 +24,32 @@ function holdsRereadableText(tab: WorkspaceTab): boolean {
 }
 
 /** What is stored twice, or can be had again. */
-function sparesOf(record: WorkspaceRecord, conversationKey: string): Sacrifice[] {
+function sparesOf(record: WorkspaceRecord): Sacrifice[] {
   return [
     ...record.tabs.filter(holdsRereadableText).map(tab => () => takeEntry(tab, 'draft')),
-    () => takeSentWords(record, conversationKey),
+    ...Object.keys(record.pendingSubmissions).map(key => () => takeSentWords(record, key)),
   ]
 }
 
-/** The unconfirmed message stands above the field after a restart. */
-function takeSentWords({ drafts, pendingSubmissions }: WorkspaceRecord, conversationKey: string): string {
-  const submission = ownValue(pendingSubmissions, conversationKey)
-  const rest = submission && !submission.hasLeftDraft ? restAfter(submission.text, drafts[conversationKey]) : undefined
-  if (!submission || rest === undefined) return ''
-  submission.hasLeftDraft = true
-  drafts[conversationKey] = rest
+/** A draft that begins with the unconfirmed message is stored without it. */
+function takeSentWords({ drafts, pendingSubmissions }: WorkspaceRecord, key: string): string {
+  const submission = pendingSubmissions[key]
+  const draft = (ownValue(drafts, key) ?? '').trimStart()
+  if (!submission.text || submission.beginsDraft || !draft.startsWith(submission.text)) return ''
+  submission.beginsDraft = true
+  drafts[key] = draft.slice(submission.text.length)
   return submission.text
+}
+
+/** Brings back what `trimToFit` has left out of the drafts. */
+export function withSentWords(record: Pick<WorkspaceRecord, 'drafts' | 'pendingSubmissions'>) {
+  const drafts = { ...record.drafts }
+  const pendingSubmissions = { ...record.pendingSubmissions }
+  for (const [key, { beginsDraft, ...submission }] of Object.entries(pendingSubmissions)) {
+    if (beginsDraft) drafts[key] = submission.text + (ownValue(drafts, key) ?? '')
+    pendingSubmissions[key] = submission
+  }
+  return { drafts, pendingSubmissions }
 }
 
 /** What else may go, the cheapest loss first and within each kind the oldest first. */
@@ -79,7 +89,7 @@ export function trimToFit(record: WorkspaceRecord, conversationKey: string, onLo
     }
   }
 
-  free(sparesOf(record, conversationKey))
+  free(sparesOf(record))
   if (excess <= 0) return true
   onLoss?.()
   const longestFirst = Object.keys(record.drafts).sort((a, b) => record.drafts[b].length - record.drafts[a].length)

@@ -58,13 +58,17 @@ describe('drafts', () => {
     }
   })
 
-  it('are not stored a second time with a long message that they begin with', () => {
-    const text = LONG_TEXT + LONG_TEXT
-    const pendingSubmissions = { s1: aSubmission({ text }) }
-    const record = build({ sessionId: 's1', draft: `${text}还有`, drafts: { s2: '别处' }, pendingSubmissions })
-    expect(record.drafts).toEqual({ s1: '还有', s2: '别处' })
-    expect(record.pendingSubmissions.s1).toMatchObject({ text, hasLeftDraft: true })
-  })
+  it.each([null, 's1'])(
+    'are not stored a second time with a long message that they begin with (open: %s)',
+    sessionId => {
+      const text = LONG_TEXT + LONG_TEXT
+      const pendingSubmissions = { s1: aSubmission({ text }) }
+      const drafts = { s2: '别处', s1: `${text}还有` }
+      const record = build({ sessionId, draft: sessionId ? drafts.s1 : '', drafts, pendingSubmissions })
+      expect(record.drafts).toMatchObject({ s1: '还有', s2: '别处' })
+      expect(record.pendingSubmissions.s1).toMatchObject({ text, beginsDraft: true })
+    },
+  )
 
   it('are not pushed out by conversations that were only visited', () => {
     const visited = numbers(60).map(index => `visited-${index}`)
