@@ -25,3 +25,21 @@ it('keeps the focus that it gave up to place the caret, however late the platfor
   await vi.advanceTimersByTimeAsync(700)
   expect(field.emitted<[object]>('state')?.pop()).toMatchObject([{ focused: false }])
 })
+
+it('takes what is typed right after a sent message for a new one, also when it begins with the same letter', async () => {
+  usePlatform('weixin')
+  vi.useFakeTimers()
+  const props = { modelValue: '', minHeight: 44, maxHeight: 180 }
+  const field = mount(MessageField, { props, global: { plugins: [createPinia()] } })
+  async function type(value: string) {
+    await field.get('textarea').trigger('input', { detail: { value } })
+    await field.setProps({ modelValue: field.emitted<[string]>('update:modelValue')!.pop()![0] })
+    await vi.advanceTimersByTimeAsync(100)
+  }
+
+  await type('1')
+  await field.setProps({ modelValue: '' })
+  await type('1')
+  await type('12')
+  expect(field.props('modelValue')).toBe('12')
+})

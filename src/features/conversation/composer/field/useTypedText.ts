@@ -43,6 +43,8 @@ export function useTypedText(modelValue: () => string, report: (text: string) =>
       isTyping = isComposing
       return report(held.slice(words.length))
     }
+    // The field has taken the shorter text: what begins with the same letters now is new.
+    removed.at = 0
     if (!held.startsWith(sentWords.value)) sentWords.value = ''
     report(held.slice(sentWords.value.length))
   }
