@@ -26,7 +26,13 @@ it('keeps the focus that it gave up to place the caret, however late the platfor
   expect(field.emitted<[object]>('state')?.pop()).toMatchObject([{ focused: false }])
 })
 
-it('takes what is typed right after a sent message for a new one, also when it begins with the same letter', async () => {
+it.each([
+  { case: 'a new text that begins with the same letter', before: '1', left: '', told: ['1', '12'], text: '12' },
+  { case: 'a key after words like those sent', before: '看看盘', left: '看盘', told: ['看盘面'], text: '看盘面' },
+  { case: 'keys before and between two writes', before: '继续看', left: '看', told: ['继续看A', '看B'], text: '看AB' },
+  { case: 'Backspace before the write', before: '继续看', left: '看', told: ['继续'], text: '' },
+  { case: 'a key and Backspace before the write', before: '继续', left: '', told: ['继续看', '继续'], text: '' },
+])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, told, text }) => {
   usePlatform('weixin')
   vi.useFakeTimers()
   const props = { modelValue: '', minHeight: 44, maxHeight: 180 }
@@ -37,9 +43,9 @@ it('takes what is typed right after a sent message for a new one, also when it b
     await vi.advanceTimersByTimeAsync(100)
   }
 
-  await type('1')
-  await field.setProps({ modelValue: '' })
-  await type('1')
-  await type('12')
-  expect(field.props('modelValue')).toBe('12')
+  await type(before)
+  await vi.advanceTimersByTimeAsync(1000)
+  await field.setProps({ modelValue: left })
+  for (const value of told) await type(value)
+  expect(field.props('modelValue')).toBe(text)
 })

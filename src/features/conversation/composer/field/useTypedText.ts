@@ -15,7 +15,6 @@ const WRITE_LAG_MS = 300
 export function useTypedText(modelValue: () => string, report: (text: string) => void) {
   /** What stands in the field in front of the text. */
   const sentWords = ref('')
-  let removed = { words: '', at: 0 }
   let isComposing = false
   let isTyping = false
   const pause = useDelay(() => isComposing || showText(), PAUSE_MS)
@@ -24,29 +23,41 @@ export function useTypedText(modelValue: () => string, report: (text: string) =>
     () => sentWords.value + modelValue(),
     takeText,
   )
-
-  function remove(words: string): void {
-    removed = { words, at: Date.now() }
-    sentWords.value = ''
-  }
+  /** What may stand in the field: the text that it told last, then those that it was handed since, the latest last. */
+  let fieldTexts = [heldText()]
+  let handedAt = 0
 
   function showText(): void {
     isTyping = false
-    if (sentWords.value) remove(sentWords.value)
+    sentWords.value = ''
   }
 
-  function takeText(held: string): void {
-    const { words, at } = removed
-    if (!sentWords.value && Date.now() - at < WRITE_LAG_MS && held.length > words.length && held.startsWith(words)) {
-      // Typed before the field took the shorter text, which is handed over again with this key.
-      removed.at = Date.now()
-      isTyping = isComposing
-      return report(held.slice(words.length))
-    }
-    // The field has taken the shorter text: what begins with the same letters now is new.
-    removed.at = 0
-    if (!held.startsWith(sentWords.value)) sentWords.value = ''
-    report(held.slice(sentWords.value.length))
+  const isFieldSettled = () => Date.now() - handedAt > WRITE_LAG_MS
+
+  /** The latest text with the keys that were typed before the field took it. Where that is unclear, what it told. */
+  function withLatest(told: string): string {
+    const latest = fieldTexts[fieldTexts.length - 1]
+    if (isFieldSettled() || latest.startsWith(told)) return told
+
+    const typedOn = Math.max(...fieldTexts.map(text => (text !== told && told.startsWith(text) ? text.length : -1)))
+    if (latest && typedOn === latest.length) return told
+
+    // The field still begins with the words that were taken away.
+    const words = latest ? wordsBefore(latest, fieldTexts[0]) : fieldTexts[0]
+    if (words && told.startsWith(words) && (latest || told !== words)) return told.slice(words.length)
+
+    // Or it went on from a text between the two.
+    const isShortened = fieldTexts.some(text => text.startsWith(told))
+    return isShortened || typedOn < 0 ? told : latest + told.slice(typedOn)
+  }
+
+  function takeText(told: string): void {
+    const text = withLatest(told)
+    fieldTexts = text === told ? [told] : [told, ...fieldTexts]
+    // The text is handed over again with this key.
+    if (text !== told) isTyping = isComposing
+    if (!text.startsWith(sentWords.value)) sentWords.value = ''
+    report(text.slice(sentWords.value.length))
   }
 
   function noteTyping(): void {
@@ -59,15 +70,22 @@ export function useTypedText(modelValue: () => string, report: (text: string) =>
     text => {
       const held = heldText()
       if (held === sentWords.value + text) return
-      const words = text ? wordsBefore(text, held) : held
-      if (text && isTyping) sentWords.value = words
-      else remove(words)
+      sentWords.value = isTyping ? wordsBefore(text, held) : ''
     },
     { flush: 'sync' },
   )
 
   // A text that is handed over breaks off a composition, and nothing else tells that.
   watch(handedText, () => (isComposing = false))
+
+  watch(
+    handedText,
+    text => {
+      fieldTexts = [...(isFieldSettled() ? fieldTexts.slice(-1) : fieldTexts), text]
+      handedAt = Date.now()
+    },
+    { flush: 'sync' },
+  )
 
   return {
     handedText,
