@@ -120,16 +120,23 @@ it('delivers a message once whose reply was lost, also after a reload', async ()
   expect(sent()).toEqual(['start 比较两只基金'])
 })
 
-it('leaves the message that one browser tab is writing out of another that is opened meanwhile', async () => {
+it.each([
+  ['', 0],
+  [', which cannot know that at once', 2000],
+])('leaves the message that one browser tab is writing out of another that is opened meanwhile%s', async (_, delay) => {
   const { page, context, field, sent } = await openChat()
   await field.fill('这边的问题')
   await page.waitForFunction(() => Object.values({ ...localStorage }).some(text => text.includes('这边的问题')))
 
   const other = await context.newPage()
+  await other.addInitScript(ms => {
+    const query = () => LockManager.prototype.query.call(navigator.locks)
+    navigator.locks.query = () => new Promise(resolve => setTimeout(() => resolve(query()), ms))
+  }, delay)
   await other.goto(page.url())
   await other.getByText('完整说明').first().waitFor()
   const otherField = other.getByRole('textbox', { name: '消息内容', exact: true })
-  await expect.poll(() => otherField.inputValue()).toBe('')
+  await expect.poll(() => otherField.inputValue()).toBe(delay ? '这边的问题' : '')
   await otherField.fill('那边的问题')
   await otherField.press('Enter')
   await expect.poll(sent).toEqual(['start 那边的问题'])

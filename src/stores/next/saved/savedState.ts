@@ -56,6 +56,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   let firstRead = NO_WORK
   const asideRecord = useAsideRecord()
   const heldWork = useHeldWork(asideRecord.name)
+  /** Until it is known what other browser tabs are writing, nothing may be written over it. */
+  let isAskingTabs = false
   /** The credential with which `lastSaved` was read or written. */
   let lastAccount: string | undefined
 
@@ -77,7 +79,10 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const whole = merged ? { ...record, ...merged.work } : (record ?? aside)
     if (!whole) return
     takeOver(whole)
-    leaveHeldMessages().catch(ignore)
+    isAskingTabs = true
+    leaveHeldMessages()
+      .catch(ignore)
+      .finally(() => (isAskingTabs = false))
   }
 
   /** Leaves out the messages that other browser tabs are writing. */
@@ -87,12 +92,14 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     if (state.generation !== generation) return
 
     // The user may have typed here already. Then each tab has a text of its own.
-    const left = held.filter(key => ownValue(state.drafts, key) === ownValue(lastSaved.drafts, key))
+    const shownKey = getters.conversationKey.value
+    const textAt = (key: string) => (key === shownKey ? state.draft : ownValue(state.drafts, key)) ?? ''
+    const left = held.filter(key => textAt(key) === (ownValue(lastSaved.drafts, key) ?? ''))
     for (const table of [state.drafts, state.referenceDrafts, state.pendingSubmissions]) {
       for (const key of left) delete table[key]
     }
     lastSaved = workAt(lastSaved, key => !held.includes(key))
-    if (left.includes(getters.conversationKey.value)) dependencies.restoreComposer(state.session?.id ?? null)
+    if (left.includes(shownKey)) dependencies.restoreComposer(state.session?.id ?? null)
     holdMessages()
   }
 
@@ -184,6 +191,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     cancelScheduledWrite()
     const key = storageKeyOf(state.userId)
     if (!key) return
+    if (isAskingTabs) return scheduleWorkspacePersistence()
 
     // The user has signed in anew in another browser tab, which removed the record: all of it has to be saved again.
     if (lastAccount !== currentAccount()) lastSaved = NO_WORK
