@@ -88,6 +88,8 @@ export function writeTabStorage(key: string, value: string): void {
   attempt(() => (value ? sessionStorage.setItem(key, value) : sessionStorage.removeItem(key)))
 }
 
+/** Other sites may share the address, such as the one for topping up. What they keep stays. */
 export function clearTabStorage(): void {
-  attempt(() => sessionStorage.clear())
+  const ownKeys = attempt(() => Object.keys(sessionStorage).filter(key => key.startsWith('mirt.'))) ?? []
+  for (const key of ownKeys) writeTabStorage(key, '')
 }
