@@ -1,5 +1,6 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import type { StartOptions } from '@test/harness/session'
+import { readingTime } from '@test/support/readingTime'
 import { openScreen, type Place, type Screen } from './screens'
 
 type Visitor = Awaited<ReturnType<typeof openVisitor>>
@@ -90,8 +91,9 @@ export async function openVisitor(screen: Screen, start: StartOptions) {
       await tooltip.waitFor()
     },
 
-    /** Waits until the answers have come and been drawn. */
+    /** Waits until the answers have come and been drawn, and the user may press what has come up. */
     async settle() {
+      await readingTime()
       do {
         const view = await drawn()
         await view.waitForFunction(() =>

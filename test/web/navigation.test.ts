@@ -1,5 +1,6 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { accessibilityViolations, openWeb, type WebOptions } from '@test/harness/web'
+import { readingTime } from '@test/support/readingTime'
 import { userOf } from '@test/support/webUser'
 import type { Locator, Page } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
@@ -252,7 +253,9 @@ describe('the dock', () => {
     await expect.poll(dockEnd).toBeLessThanOrEqual(chat.y)
 
     await button('打开工作区').tap()
+    await readingTime()
     await button('收起工作区').tap()
+    await readingTime()
     await page.getByRole('button', { name: '停止并取消问题等待' }).tap()
     await expect.poll(dockEnd).toBeGreaterThan(chat.y)
   })

@@ -303,6 +303,7 @@ it('checks a message before editing it, and recovers the context', async () => {
   expect(await button('从此处创建分支').isDisabled()).toBe(true)
   await button('重试').click()
   await panel.getByText('备份暂时读不到').waitFor()
+  await readingTime()
   await button('重试').click()
   await panel.waitFor({ state: 'detached' })
   await expect.poll(() => button('从此处创建分支').isEnabled()).toBe(true)
