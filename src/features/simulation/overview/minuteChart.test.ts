@@ -51,3 +51,9 @@ it.each([
   expect(axes.equities).toContain('1,000,000')
   expect(axes.rates.map(parseFloat)).toEqual(axes.equities.map(equity => expect.closeTo(returnOf(equity), 2)))
 })
+
+it('tells no loss in the tooltip either where only rounding moves the equity', () => {
+  const { tooltip } = minuteEquityChartOption([['2025-03-06T09:30:00', 999_999.9999999999]], 1_000_000, 'light')
+  const { formatter } = tooltip as { formatter: (points: object[]) => string }
+  expect(formatter([{ dataIndex: 0 }])).not.toContain('-0.00')
+})

@@ -32,14 +32,11 @@ function tooltipContent([time, equity]: MinuteSeries[number], base: number): Cha
 }
 
 /** Gains are counted from the principal, or without one from the first point. */
-export function minuteEquityChartOption(
-  series: MinuteSeries,
-  principal: number | null,
-  theme: ColorTheme,
-): ChartOption {
+export function minuteEquityChartOption(given: MinuteSeries, principal: number | null, theme: ColorTheme): ChartOption {
   const colors = simulationChartPalette(theme)
-  // In whole cents: the axes would frame a difference that only binary rounding makes.
-  const equities = series.map(([, equity]) => Number(equity.toFixed(2)))
+  // In whole cents: a difference that only binary rounding makes would fill the axes, and read as a loss of 0.00.
+  const series = given.map(([time, equity]): MinuteSeries[number] => [time, Number(equity.toFixed(2))])
+  const equities = series.map(([, equity]) => equity)
   const base = principal ?? equities[0]
   const axisLabel = { color: colors.axisLabel, fontSize: 11 }
   const [areaTop, areaBottom] = AreaColors[theme]

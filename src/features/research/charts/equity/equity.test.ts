@@ -100,6 +100,13 @@ describe('the option', () => {
     expect(tooltipLines(run, 5).slice(2)).toEqual(['{label|盈亏金额}{value|—}', '{label|盈亏比例}{value|—}'])
   })
 
+  it('tells no loss where only rounding moves the equity', () => {
+    const points = [point(2, 1000), point(3, 999.9999999999999)]
+    const { series, tooltip } = strategyEquityOption({ points }, aRun(), 560)
+    const text = tooltip.formatter.canvasFormatter([{ seriesId: series[0].id, value: [midnight(3), 0] }])
+    expect(text.split('\n').slice(2)).toEqual(['{label|盈亏金额}{value|¥0.00}', '{label|盈亏比例}{value|0%}'])
+  })
+
   it('writes trades readably in the dark theme', () => {
     const { formatter } = strategyEquityOption(chart, aRun(), 560, 'dark').tooltip
     expect(formatter.canvasRich?.trade.color).toBe(chartPalette('dark').tooltipText)

@@ -6,7 +6,7 @@ import { firstPresent, valueText } from '../../results/format/looseValues'
 import { formatYuanGrouped, plusIfGain, withoutTrailingZeros } from '../../results/format/numberText'
 import { beijingDay, formatResearchTime, parseResearchTime } from '../../results/format/researchTime'
 import { tradeSideLabel } from '../../results/format/tradeSide'
-import type { ExtentPoint } from '../axes/extents'
+import { isFlat, type ExtentPoint } from '../axes/extents'
 import { entriesOf } from '../chartOption'
 import { richSegment, type RichStyles } from '../theme/richText'
 import { attachCanvasTooltip, richTextToHtml } from '../theme/tooltip'
@@ -32,14 +32,21 @@ function tooltipStyles({ tooltipText, axisLabel }: ChartPalette): RichStyles {
 
 const row = (label: string, value: string, style = 'value') => richSegment('label', label) + richSegment(style, value)
 
+/** What only binary rounding makes would read as a loss of 0.00. */
+function gainOf(equity: number | null, base: number | null): number | null {
+  if (equity === null || base === null) return null
+  return isFlat(Math.min(equity, base), Math.max(equity, base)) ? 0 : equity - base
+}
+
 function returnText(equity: number | null, base: number | null): string {
-  if (equity === null || base === null) return NO_VALUE
-  const percent = ((equity - base) / base) * 100
+  const gain = gainOf(equity, base)
+  if (gain === null || base === null) return NO_VALUE
+  const percent = (gain / base) * 100
   return `${plusIfGain(percent)}${withoutTrailingZeros(percent.toFixed(4))}%`
 }
 
 function equityRows(equity: number | null, base: number | null, returnLabel: string): string[] {
-  const profit = equity === null || base === null ? null : equity - base
+  const profit = gainOf(equity, base)
   const tone = !profit ? 'value' : profit > 0 ? 'positive' : 'negative'
   return [
     row(EQUITY_NAME, formatYuanGrouped(equity)),
