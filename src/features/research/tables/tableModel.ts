@@ -4,6 +4,7 @@ import { isRecord, ownValue, toNumberOrNull, type UnknownRecord } from '@/utils/
 import { toneOf, type Tone } from '../results/format/colors'
 import { fieldLabel, indicatorLabel } from '../results/format/labels'
 import { trimmedText, valueText } from '../results/format/looseValues'
+import { priceText } from '../results/format/numberText'
 import { formatResearchTime } from '../results/format/researchTime'
 import { formatResearchValue } from '../results/format/researchValue'
 
@@ -34,7 +35,7 @@ const HiddenColumns = [
   'source_seq',
 ]
 const IdentifierColumns = ['order_id', 'trade_id']
-const MoneyColumns = ['profit', 'price', 'fee']
+const AmountColumns = ['profit', 'fee']
 const StrategyLabels: Record<string, string> = { trade_count: '交易笔数', profit: '最终收益', fee: '手续费' }
 const TradeWords: Record<string, string> = {
   buy: '买入',
@@ -82,7 +83,8 @@ export function tableColumns(
 
 function researchText(value: unknown, key: string, isStrategy: boolean): string {
   if (IdentifierColumns.includes(key)) return valueText(value) || NO_VALUE
-  if (isStrategy && MoneyColumns.includes(key)) return toNumberOrNull(value)?.toFixed(2) ?? NO_VALUE
+  if (isStrategy && AmountColumns.includes(key)) return toNumberOrNull(value)?.toFixed(2) ?? NO_VALUE
+  if (isStrategy && key === 'price') return priceText(value)
   if (isStrategy && key === 'display_ts') return formatResearchTime(value)
   if (Array.isArray(value)) return value.map(item => researchText(item, key, isStrategy)).join('、')
   if (isRecord(value)) {

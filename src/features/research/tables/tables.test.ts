@@ -38,8 +38,8 @@ describe('the data table', () => {
     ],
     [
       'writes amounts of a strategy',
-      { presentation: 'strategy-trades', rows: [{ symbol: 'a', profit: '12.3', fee: null }] },
-      ['标的|最终收益|手续费', 'a|12.30|—'],
+      { presentation: 'strategy-trades', rows: [{ symbol: 'a', profit: '12.3', fee: null, price: 0.805 }] },
+      ['标的|最终收益|手续费|价格', 'a|12.30|—|0.805'],
     ],
     [
       'leaves a file as it is',

@@ -1,5 +1,10 @@
 /** Reading and writing figures. A formatter takes numbers only, and shows anything else as "—". */
-import { fixedPointText, formatFixedPercent, MAX_DECIMALS } from '@/features/research/results/format/numberText'
+import {
+  fixedPointText,
+  formatFixedPercent,
+  MAX_DECIMALS,
+  PRICE_DECIMALS,
+} from '@/features/research/results/format/numberText'
 import { groupThousands, NO_VALUE } from '@/utils/text'
 import { clamp, isFiniteNumber, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 
@@ -40,9 +45,6 @@ export function formatPercentOrDash(value: unknown): string {
 export function formatYuan(value: unknown): string {
   return isFiniteNumber(value) ? `¥ ${formatFixedNumber(value)}` : NO_VALUE
 }
-
-/** Bond futures trade in steps of 0.005 yuan, and an average of two such prices has one decimal more. */
-const PRICE_DECIMALS = 4
 
 export function formatPrice(value: unknown): string {
   return isFiniteNumber(value) ? `¥ ${formatGroupedNumber(value, 2, PRICE_DECIMALS)}` : NO_VALUE

@@ -54,7 +54,7 @@ describe('merging', () => {
 })
 
 describe('the option', () => {
-  const trades = Array.from({ length: 11 }, () => ({ symbol: '600519', side: 'BUY', fill_price: '1234.5', qty: 100 }))
+  const trades = Array.from({ length: 11 }, () => ({ symbol: '600519', side: 'BUY', fill_price: '1234.505', qty: 100 }))
   const chart = {
     points: [point(2, 1000), point(3, 1100), point(4, 'NaN'), point(5, 900, { break_before: true })],
     benchmark: { symbol: 'csi300', points: [point(3, 990)] },
@@ -86,7 +86,7 @@ describe('the option', () => {
       '{label|盈亏金额}{positive|+¥100.00}',
       '{label|策略收益率}{positive|+10%}',
       '{title|当日交易：}{positive|买入 6 笔} · {negative|卖出 5 笔}',
-      ...Array(8).fill('{trade|600519} {positive|买入} {trade|¥1,234.50 × 100}'),
+      ...Array(8).fill('{trade|600519} {positive|买入} {trade|¥1,234.505 × 100}'),
       '{note|另有 3 笔}',
       '{label|沪深 300 收益率}{value|-1%}',
     ])

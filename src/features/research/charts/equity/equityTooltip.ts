@@ -3,7 +3,7 @@ import { NO_VALUE } from '@/utils/text'
 import { objectOrEmpty, recordsIn, toNumberOrNull, type UnknownRecord } from '@/utils/values'
 import { ResearchChartColors } from '../../results/format/colors'
 import { firstPresent, valueText } from '../../results/format/looseValues'
-import { formatYuanGrouped, plusIfGain, withoutTrailingZeros } from '../../results/format/numberText'
+import { formatYuanGrouped, formatYuanPrice, plusIfGain, withoutTrailingZeros } from '../../results/format/numberText'
 import { beijingDay, formatResearchTime, parseResearchTime } from '../../results/format/researchTime'
 import { tradeSideLabel } from '../../results/format/tradeSide'
 import { isFlat, type ExtentPoint } from '../axes/extents'
@@ -70,7 +70,7 @@ function tradeLine(trade: UnknownRecord, market: unknown): string {
   const side = tradeSideLabel(trade, market)
   const quantity = firstPresent(trade, ['quantity', 'volume', 'qty'])
   const quantityText = toNumberOrNull(quantity) === null ? NO_VALUE : valueText(quantity)
-  const amount = `${formatYuanGrouped(trade.price ?? trade.fill_price)} × ${quantityText}`
+  const amount = `${formatYuanPrice(trade.price ?? trade.fill_price)} × ${quantityText}`
   return `${richSegment('trade', name)} ${richSegment(side.tone ?? 'value', side.label)} ${richSegment('trade', amount)}`
 }
 

@@ -4,6 +4,11 @@ import { isFilled, valueText } from './looseValues'
 
 const DEFAULT_DECIMALS = 4
 export const MAX_DECIMALS = 20
+/**
+ * A price keeps the decimals it came with, up to these: funds trade in steps of 0.001 yuan and bond futures in steps of
+ * 0.005, and an average of two such prices has one decimal more.
+ */
+export const PRICE_DECIMALS = 4
 /** From here on `toFixed` writes an exponent. */
 const FIXED_POINT_LIMIT = 1e21
 const GROUPED_NUMERAL = /^[+-]?\d{1,3}(?:,\d{3})+(?:\.\d*)?(?:e[+-]?\d+)?$/i
@@ -90,13 +95,21 @@ export function fixedPointText(number: number, fewestDecimals: number, mostDecim
   return sign + whole + (decimals && `.${decimals}`)
 }
 
+export function priceText(value: unknown, fewestDecimals = 2): string {
+  const price = toNumberOrNull(value)
+  return price === null ? NO_VALUE : fixedPointText(price, fewestDecimals, PRICE_DECIMALS)
+}
+
 export const plusIfGain = (change: number | null) => (change !== null && change > 0 ? '+' : '')
 
-export function formatYuanGrouped(value: unknown): string {
+function yuanText(value: unknown, mostDecimals: number): string {
   const amount = toNumberOrNull(value)
   if (amount === null) return NO_VALUE
-  return `${amount < 0 ? '-' : ''}¥${groupThousands(Math.abs(amount).toFixed(2))}`
+  return `${amount < 0 ? '-' : ''}¥${groupThousands(fixedPointText(Math.abs(amount), 2, mostDecimals))}`
 }
+
+export const formatYuanGrouped = (value: unknown) => yuanText(value, 2)
+export const formatYuanPrice = (value: unknown) => yuanText(value, PRICE_DECIMALS)
 
 /** A ratio in ordinary fixed-point rounding. */
 export function formatFixedPercent(ratio: number, decimals = 2): string {

@@ -1,16 +1,14 @@
 /** What the drawer says about the candle under the pointer. */
 import { NO_VALUE } from '@/utils/text'
-import { recordsIn, toNumberOrNull, type UnknownRecord } from '@/utils/values'
+import { recordsIn, type UnknownRecord } from '@/utils/values'
 import { formatVolume, volumeReadout, type VolumeReadoutModel } from '../../charts/kline/volumeReadout'
 import type { ChartReadoutItem } from '../../charts/readouts/readoutItem'
 import { ResearchChartColors } from '../../results/format/colors'
+import { priceText } from '../../results/format/numberText'
 import { beijingDay } from '../../results/format/researchTime'
 
 export function barFigures(bar: UnknownRecord, decimals: number): { label: string; value: string }[] {
-  const price = (label: string, value: unknown) => ({
-    label,
-    value: toNumberOrNull(value)?.toFixed(decimals) ?? NO_VALUE,
-  })
+  const price = (label: string, value: unknown) => ({ label, value: priceText(value, decimals) })
   return [
     { label: '日期', value: beijingDay(bar.timestamp) || NO_VALUE },
     price('开盘', bar.open),
