@@ -30,6 +30,8 @@ export interface Run {
 /** Far enough for a bracket or a clause. Without an end, a text full of asterisks would take quadratic time. */
 export const LOOK_AROUND = 80
 
+/** One search for both: another one for the line ends would be made anew for each run by the engine's optimizer. */
+const MarksOrLineEnd = /\*+|\n/g
 const Blank = /[ \t\u3000]/
 const WarnedShare = /ST(?![A-Za-z])/y
 /** With Greek letters, and the placeholders of code and links. */
@@ -41,8 +43,10 @@ const NegativeFigure = /-\d/y
 /** A minus between two figures is the dash of "(2023-2025)". */
 export const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 
+const isChinese = (character: string) => character >= '\u3400' && character <= '\u9fff'
+
 function neighbour(character: string): Neighbour {
-  if (character >= '\u3400' && character <= '\u9fff') return 'chinese'
+  if (isChinese(character)) return 'chinese'
   if (Figure.test(character)) return 'figure'
   if (character === '%') return 'amount'
   if (Latin.test(character)) return 'latin'
@@ -56,6 +60,7 @@ const bracketed = (inside: string): Neighbour => (Arithmetic.test(inside) ? 'for
 
 function neighbourBefore(text: string, at: number): Neighbour {
   const character = text.charAt(at - 1)
+  if (isChinese(character)) return 'chinese'
   if (isName(text, at - 2)) return 'name'
   if (character !== ')' && character !== '）') return neighbour(character)
   const before = text.slice(Math.max(0, at - LOOK_AROUND), at - 1)
@@ -66,6 +71,7 @@ function neighbourBefore(text: string, at: number): Neighbour {
 
 function neighbourAfter(text: string, at: number): Neighbour {
   const character = text.charAt(at)
+  if (isChinese(character)) return 'chinese'
   if (character === '(' || character === '（') {
     return bracketed(text.slice(at + 1, at + LOOK_AROUND).split(/[)）]/, 1)[0])
   }
@@ -79,8 +85,9 @@ function neighbourAfter(text: string, at: number): Neighbour {
 export function findRuns(text: string): Run[] {
   const runs: Run[] = []
   let line = 0
-  // In one search: another one for the line ends would be made anew for each run by the engine's optimizer.
-  for (const { 0: marks, index: from } of text.matchAll(/\*+|\n/g)) {
+  MarksOrLineEnd.lastIndex = 0
+  for (let found = MarksOrLineEnd.exec(text); found; found = MarksOrLineEnd.exec(text)) {
+    const { 0: marks, index: from } = found
     if (marks === '\n') {
       line++
       continue

@@ -39,14 +39,13 @@ function firstWidth(header: string, first = ''): number {
 
 /** The widths after more rows. Cells and header are HTML. `widthsBefore` is empty for the first rows. */
 export function columnWidths(header: readonly string[], rows: string[][], widthsBefore: readonly number[]): number[] {
-  const texts = rows.map(cells => cells.map(withoutTags))
   const widths = header.map(
-    (title, column) => widthsBefore[column] ?? firstWidth(withoutTags(title), texts[0]?.[column]),
+    (title, column) => widthsBefore[column] ?? firstWidth(withoutTags(title), withoutTags(rows[0]?.[column] ?? '')),
   )
   // By rows: a short one may hold few of thousands of columns.
-  for (const cells of texts) {
+  for (const cells of rows) {
     cells.forEach((cell, column) => {
-      const needed = cell.length + 1 > widths[column] ? widthNeededBy(cell) : 0
+      const needed = cell.length + 1 > widths[column] ? widthNeededBy(withoutTags(cell)) : 0
       if (needed > widths[column]) widths[column] = needed + SPARE_WIDTH
     })
   }

@@ -12,8 +12,12 @@ interface HeldMarkup {
   written: string
 }
 
+/** Most cells and many lines hold none of it. */
+const MayBeMarkup = /[`$*_~@]|\]\(|:\/\/|www\./
+
 /** The text must be escaped already. */
 export function renderInlineMarkdown(text: string): string {
+  if (!MayBeMarkup.test(text)) return text
   if (!/[`$]|\]\(/.test(text) && !holdsAddress(text)) return emphasize(text)
 
   const held = new Placeholders<HeldMarkup>('mirt', text)
