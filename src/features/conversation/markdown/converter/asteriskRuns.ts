@@ -127,8 +127,9 @@ export const Equation = /[=＝≈]/
 /** One word or figure: "12.5%", "超额收益", but not the middle of "(动量*权重)与(价值*权重)". */
 export const Phrase = /^(?![^(（]*[)）])[-+]?[^\s，。；：、！？,;:=＝+×÷/*]+$/
 
-export function canOpen({ before, nextCharacter }: Run, width: number): boolean {
-  if (/\s/.test(nextCharacter)) return width === 2 && before === 'gap'
+export function canOpen({ before, previousCharacter, nextCharacter }: Run, width: number): boolean {
+  // "** a**" is bold, "docs/** " is a path.
+  if (/\s/.test(nextCharacter)) return width === 2 && before === 'gap' && previousCharacter !== '/'
   return nextCharacter !== '' && !ClosingPunctuation.test(nextCharacter)
 }
 

@@ -33,7 +33,13 @@ interface Reading {
 
 /** Of asterisks that are neither markup nor a sign. */
 const LEFT_OVER = 3
+/** Of those that look like code. Less, so that these stay when the text holds one too many. */
+const LEFT_OVER_CODE = 2.4
 
+/** What follows the asterisks of a path, as in "见 docs/**，" */
+const PathEnd = /^[\s/,.;:)，。、；：）]?$/
+/** "f(**kwargs)" */
+const Unpacked = /[a-z]\w*[\s),，。、；]/y
 const SmallExponent = /(?:[23]|0?\.5)(?=[\s+/=)），。；、])/y
 /** "10 = 1.63" in "**1.05**10 = 1.63**" */
 const ExponentInEquation = /[\w.()+*/-]{1,40}\s?[=＝≈]/y
@@ -47,8 +53,15 @@ function costOfOpening(run: Run): number {
   return isBetweenWords(run) ? 0.5 : ClosingMark.test(run.previousCharacter) ? 0.25 : 0
 }
 
+function looksLikeCode(text: string, run: Run): boolean {
+  if (run.previousCharacter === '/') return PathEnd.test(run.nextCharacter)
+  Unpacked.lastIndex = run.to
+  return run.before === 'gap' && Unpacked.test(text)
+}
+
 function costOfStaying(text: string, run: Run): number {
   if (isPower(run)) return run.after === 'chinese' ? 1 : 0
+  if (looksLikeCode(text, run)) return LEFT_OVER_CODE
   if (run.before === 'gap' || run.after !== 'figure') return LEFT_OVER
   // "波动率**2"
   SmallExponent.lastIndex = run.to
