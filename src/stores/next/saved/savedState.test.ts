@@ -186,6 +186,19 @@ describe('the record', () => {
     expect((await restart()).draft).toBe('后写的')
   })
 
+  it('tells when the storage has no room for a message, until there is none', async () => {
+    const next = await start()
+    vi.mocked(uni.setStorageSync).mockImplementation(() => {
+      throw new Error('QuotaExceededError')
+    })
+    const isFull = ['没有地方存', ''].map(text => {
+      next.setDraft(text)
+      next.persistWorkspace()
+      return next.isRecordFull
+    })
+    expect(isFull).toEqual([true, false])
+  })
+
   it('keeps the unsaved text of a file that another browser tab edits and saves', async () => {
     const file = { id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x', etag: 'e1' } as const
     const [failing, saving] = [await start(), await openTab()]

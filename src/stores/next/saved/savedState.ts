@@ -166,12 +166,19 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     return buildWorkspaceRecord(state.userId, AppConfig.apiBaseUrl, values, () => (state.isRecordFull = true))
   }
 
+  /** Whether there was room for it. A message that is lost without it counts as a loss, a mere change of tabs doesn't. */
+  function writeIfRoom(key: string, record: WorkspaceRecord, own: WorkspaceRecord): boolean {
+    if (writeStorage(key, record)) return true
+    if (messagesInWork(own, '', lastSaved).length > 0) state.isRecordFull = true
+    return false
+  }
+
   /** Writes the record, with what other browser tabs have stored in it. */
   function writeRecord(key: string, own: WorkspaceRecord): void {
     const stored = isH5Platform() ? readRecord() : null
     const isShared = stored !== null && !isSameWork(stored, lastSaved)
     if (!isShared) {
-      if (!writeStorage(key, own)) return
+      if (!writeIfRoom(key, own, own)) return
       lastSaved = own
       if (isH5Platform()) asideRecord.save(key, null)
       return
@@ -181,7 +188,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const draft = ownValue(work.drafts, own.sessionId ?? NEW_CONVERSATION)
     const record = buildRecord({ ...own, ...work, draft })
     // What was kept aside may have its place in the record now: without room for that, it stays where it is.
-    if (!writeStorage(key, record ?? own)) return
+    if (!writeIfRoom(key, record ?? own, own)) return
     lastSaved = placed
     asideRecord.save(key, isSameWork(aside, NO_WORK) ? null : { ...own, ...aside })
   }
