@@ -51,7 +51,8 @@ export class World {
 
   /** What cuts into the user's next request, if anything, and after how many ticks. */
   drawInterruption(): { kind: Interruption; afterTicks: number } | undefined {
-    if (!this.isHostile || !this.interruptions.chance(INTERRUPTION_CHANCE)) return undefined
+    // Who comes back to a halted agent would wait for the end of its run in vain.
+    if (!this.isHostile || this.isStill || !this.interruptions.chance(INTERRUPTION_CHANCE)) return undefined
     const kind = this.interruptions.pick(['restart', 'kill', 'kill', 'other-user'] as const)
     this.diary.push(kind)
     return { kind, afterTicks: this.interruptions.below(6) }
