@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { useHandedText } from '@/components/controls/useHandedText'
 import { useDelay } from '@/components/timing/useDelay'
+import { ignore } from '@/utils/attempt'
 import { wordsBefore } from './fieldContract'
 
 /** Longer than between two keys. The mini-program doesn't tell of an input method, so a pause has to do. */
@@ -12,7 +13,12 @@ const WRITE_LAG_MS = 300
  * `useHandedText` for a field whose text may lose its first words while the user types on, as they have been sent.
  * The field keeps them until the typing pauses: a write would break off an input method and overtake the last keys.
  */
-export function useTypedText(modelValue: () => string, report: (text: string) => void) {
+export function useTypedText(
+  modelValue: () => string,
+  report: (text: string) => void,
+  /** Shows the text without the sent words, before it is handed over, which moves the caret to its end. */
+  showInPlace: (text: string) => unknown = ignore,
+) {
   /** What stands in the field in front of the text. */
   const sentWords = ref('')
   let isComposing = false
@@ -29,6 +35,7 @@ export function useTypedText(modelValue: () => string, report: (text: string) =>
 
   function showText(): void {
     isTyping = false
+    if (sentWords.value) showInPlace(modelValue())
     sentWords.value = ''
   }
 
@@ -70,7 +77,8 @@ export function useTypedText(modelValue: () => string, report: (text: string) =>
     text => {
       const held = heldText()
       if (held === sentWords.value + text) return
-      sentWords.value = isTyping ? wordsBefore(text, held) : ''
+      sentWords.value = wordsBefore(text, held)
+      if (!isTyping) showText()
     },
     { flush: 'sync' },
   )
