@@ -16,6 +16,7 @@ type Outcome = 'done' | 'failed' | Interruption
 
 /** Only a store that is stuck takes this long, also on a loaded machine. */
 const PATIENCE_MS = 30_000
+const GAVE_UP = '运行进度有缺失，正在同步会话结果'
 const WATCH_CHANCE = 0.5
 const WATCH_ROUNDS = 6
 const KILL_IN_A_PAUSE_CHANCE = 0.7
@@ -239,13 +240,19 @@ export class User {
   private watchTheAnswer(place: string): Promise<void> {
     const streaming = () => streamingRun(this.rig.gateway, this.sessionIdOf(place)!)
     const isUpToDate = () => !streaming() || isDeepStrictEqual(shownRun(this.next), streaming())
-    const catchUp = () => this.at(place, isUpToDate, undefined, () => expect(shownRun(this.next)).toEqual(streaming()))
+    const complain = () => expect(shownRun(this.next)).toEqual(streaming())
+    const catchUp = () => this.at(place, isUpToDate, undefined, complain)
     const { commands } = this.rig.gateway.realtime
 
     return this.world.standStill(async () => {
-      // Opened anew: earlier faults may rightly have made the store give up on this run's events.
-      await this.insist(() => this.next.openSession(this.sessionIdOf(place)!))
-      await catchUp()
+      // Opened anew: earlier faults may rightly have made the store give up on this run's events. So may events that are
+      // still on their way to a view that was opened a moment ago.
+      await this.repeatUntil(async () => {
+        this.next.setRealtimeError(null)
+        await this.insist(() => this.next.openSession(this.sessionIdOf(place)!))
+        await this.at(place, () => isUpToDate() || this.next.realtimeError === GAVE_UP, undefined, complain)
+        return isUpToDate()
+      }, complain)
       for (let round = 0; round < WATCH_ROUNDS; round += 1) {
         const run = streaming()
         if (!run) return
