@@ -129,6 +129,20 @@ it('keeps unsaved text over a reload on a phone, and the file’s line ends', as
   expect(await accessibilityViolations(page, '.files')).toEqual([])
 })
 
+it('closes file after file as fast as the next one moves under the mouse', async () => {
+  const { page, panel, button } = await openFiles({}, { '1.csv': '', '2.csv': '', '3.csv': '' })
+  const closeButtons = panel.getByRole('button', { name: '关闭文件' })
+  for (const count of [1, 2, 3]) {
+    await button(`${count}.csv`).first().click()
+    await expect.poll(() => closeButtons.count()).toBe(count)
+  }
+  const { x, y } = (await closeButtons.first().boundingBox())!
+  for (const left of [2, 1, 0]) {
+    await page.mouse.click(x + 5, y + 5)
+    await expect.poll(() => closeButtons.count(), { interval: 20 }).toBe(left)
+  }
+})
+
 it('creates, copies, renames, downloads and deletes, by mouse and by keys', async () => {
   const { page, panel, gateway, button, choose, append, onDisk } = await openFiles({})
   await choose('data', '新建文件')
