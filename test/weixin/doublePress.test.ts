@@ -49,3 +49,22 @@ it('takes the next taps on the pages that a double tap has led to, whose clocks 
   await tapAt(await mp.findByLabel('打开导航'), 900)
   await mp.waitForText('因子库')
 })
+
+it('presses nothing on the landing by the double tap that closes the drawer over it', async () => {
+  const mp = await openWeixin({ route: MAIN_ROUTE, signedIn: true })
+  const nextCard = await mp.findByLabel('切换到下一张数据查询卡片 (1/3)')
+  await mp.tapLabel('打开导航')
+  const scrim = await mp.findByLabel('关闭导航遮罩')
+  const touches = [{ clientX: 360, clientY: 300 }]
+  for (const [target, time] of [
+    [scrim, 5_000],
+    [nextCard, 5_200],
+    [nextCard, 6_000],
+  ] as const) {
+    await mp.fire(target, 'touchstart', {}, touches, time)
+    await mp.fire(target, 'tap', { x: 360, y: 300 }, touches, time + 50)
+  }
+  await mp.tapLabel('打开导航')
+  await mp.findByLabel('关闭导航遮罩')
+  await mp.findByLabel('切换到下一张数据查询卡片 (2/3)')
+})

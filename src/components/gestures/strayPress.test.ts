@@ -3,12 +3,12 @@ import { isStrayPress, notePress, spendPress } from './strayPress'
 
 let now = 0
 
-/** Each row: the pause before the press in ms, its distance from the first one in px, what is pressed. */
+/** Each row: the pause before the press in ms, its distance from the first one in px, what is pressed, if anything. */
 function pressInTurn(presses: [pause: number, x: number, taker: string][]) {
   now += 10_000
   return presses.map(([pause, x, taker]) => {
     notePress({ x, y: 0, at: (now += pause) })
-    return isStrayPress(taker, { timeStamp: now + 80, detail: { x, y: 0 } }) ? 'left out' : taker
+    return taker && isStrayPress(taker, { timeStamp: now + 80, detail: { x, y: 0 } }) ? 'left out' : taker
   })
 }
 
@@ -55,6 +55,14 @@ it.each([
       [90, 24, 'b'],
     ],
     ['a', 'b'],
+  ],
+  [
+    'a press that missed its button',
+    [
+      [0, 0, ''],
+      [300, 10, 'a'],
+    ],
+    ['', 'a'],
   ],
   [
     'a slow second press',

@@ -77,7 +77,9 @@ export function isStrayPress(taker: unknown, event: PressEvent): boolean {
   const before = presses.slice(place + 1).find(({ isStray }) => !isStray)
   if (!before || press.at - before.at >= DOUBLE_PRESS_MS) return false
   if (Math.hypot(press.x - before.x, press.y - before.y) >= DOUBLE_PRESS_PX) return false
-  if (before.takers.includes(taker) || before.isUnchanged?.()) return false
+  // Where nothing tells what has changed, a press that nobody took counts as none: it missed its button, or scrolled.
+  const isUnchanged = before.isUnchanged ? before.isUnchanged() : before.takers.length === 0
+  if (before.takers.includes(taker) || isUnchanged) return false
   press.isStray = true
   return true
 }
