@@ -7,6 +7,7 @@ import { defineComponent, h, ref } from 'vue'
 import { usePlatform } from '@test/support/fakePlatform'
 import { useThemeStore } from '@/stores/theme'
 import AppTextField from './AppTextField.vue'
+import { INPUT_LAG_MS } from './useHandedText'
 
 function mountField({ initial = '', keep = (text: string) => text, maxlength = 140 } = {}) {
   const model = ref(initial)
@@ -71,7 +72,20 @@ describe('AppTextField outside the web', () => {
     await tell('blur', 'hello')
     expect(confirmed).toEqual(['hello'])
     expect(model.value).toBe('')
-    expect(handed).toEqual(['', 'hello', ''])
+    // Written once more, as the field drops with its last key what it was handed a moment ago.
+    expect(handed).toEqual(['', 'hello', '', 'hello', ''])
+  })
+
+  it('stays empty when a busy phone tells of the last key long after the confirm', async () => {
+    usePlatform('android')
+    const { model, input, tell } = mountField()
+    const lastKey = new CustomEvent('input', { detail: { value: 'hello' } })
+    await new Promise(resolve => setTimeout(resolve, 5))
+    await tell('confirm', 'hello')
+    await new Promise(resolve => setTimeout(resolve, INPUT_LAG_MS + 10))
+    input.dispatchEvent(lastKey)
+    await flushPromises()
+    expect(model.value).toBe('')
   })
 
   it('does not let the platform cut a value that is over the limit, also while it is edited', async () => {

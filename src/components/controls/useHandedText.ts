@@ -1,7 +1,11 @@
 import { nextTick, ref, watch } from 'vue'
+import { isAppPlatform } from '@/platform/probes'
 
 /** The native app holds input events back for up to 100 ms. */
 export const INPUT_LAG_MS = 120
+
+/** When the user did it, on the clock of the platform's events. */
+const timeOf = (event: unknown) => (event as { timeStamp?: number }).timeStamp ?? NaN
 
 /**
  * Keeps a field of the mini-program or the native app and its owner's value in step. While `isHeldBack`, the owner's
@@ -15,7 +19,8 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
    * or break off an input method.
    */
   const handedText = ref(heldText)
-  let lastConfirmed: { text: string; at: number } | null = null
+  /** By a confirm or a blur, which are told at once. */
+  let lastTold: { text: string; at: number; madeAt: number } | null = null
 
   function handOver() {
     handedText.value = heldText
@@ -45,13 +50,26 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
     void nextTick(showModelValue)
   }
 
+  function noteTold(event: unknown) {
+    lastTold = { text: textOf(event), at: Date.now(), madeAt: timeOf(event) }
+  }
+
+  /** The last keystroke may be told after the confirm, and would refill a field that its owner has just emptied. */
+  function isLate(event: unknown): boolean {
+    if (lastTold?.text !== textOf(event)) return false
+    // A busy phone tells of it later still.
+    return Date.now() - lastTold.at < INPUT_LAG_MS || (isAppPlatform() && timeOf(event) < lastTold.madeAt)
+  }
+
   function takeInput(event: unknown) {
-    // The last keystroke may be told after the confirm, and would refill a field that its owner has just emptied.
-    const isLate = lastConfirmed?.text === textOf(event) && Date.now() - lastConfirmed.at < INPUT_LAG_MS
-    if (!isLate) takeText(event)
+    if (!isLate(event)) return takeText(event)
+    // With its last key the field has dropped what it was handed a moment ago.
+    heldText = textOf(event)
+    void nextTick(showModelValue)
   }
 
   function takeBlur(event: unknown) {
+    noteTold(event)
     // After a write-back that has not reached the field yet, its text is the stale one.
     if (handedText.value !== heldText) takeText(event)
   }
@@ -59,7 +77,7 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
   /** Answers the confirmed text. */
   function takeConfirm(event: unknown): string {
     takeText(event)
-    lastConfirmed = { text: heldText, at: Date.now() }
+    noteTold(event)
     return heldText
   }
 
