@@ -88,6 +88,14 @@ describe('AppTextField outside the web', () => {
     expect(model.value).toBe('')
   })
 
+  it('keeps a key that is told after the blur, also right after a write-back', async () => {
+    const { model, tell } = mountField({ initial: '12', keep: text => text.replace(/\D/g, '') })
+    await tell('input', '12a')
+    await tell('blur', '123')
+    await tell('input', '123')
+    expect(model.value).toBe('123')
+  })
+
   it('does not let the platform cut a value that is over the limit, also while it is edited', async () => {
     const { input, tell } = mountField({ initial: 'x'.repeat(75), maxlength: 60 })
     expect(input.getAttribute('maxlength')).toBe('75')

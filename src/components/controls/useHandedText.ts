@@ -69,9 +69,10 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
   }
 
   function takeBlur(event: unknown) {
-    noteTold(event)
     // After a write-back that has not reached the field yet, its text is the stale one.
-    if (handedText.value !== heldText) takeText(event)
+    if (handedText.value === heldText) return
+    noteTold(event)
+    takeText(event)
   }
 
   /** Answers the confirmed text. */
