@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isStrayPress, notePress, spendPress } from './strayPress'
+import { isStrayPress, notePageMove, notePress, spendPress } from './strayPress'
 
 let now = 0
 
@@ -88,6 +88,14 @@ it('tells taps apart that come after the next touch, and takes keys and screen r
     ['restart', { timeStamp: now + 290, detail: {} }],
   ] as const
   expect(taps.map(([taker, event]) => isStrayPress(taker, event))).toEqual([false, true, false, false])
+})
+
+it('leaves out the second half of a double tap on a text field, whose keyboard has moved a button there', () => {
+  now += 10_000
+  notePress({ x: 0, y: 0, at: now })
+  notePageMove()
+  notePress({ x: 0, y: 0, at: now + 200 })
+  expect(isStrayPress('cancel', { timeStamp: now + 280, detail: { x: 0, y: 0 } })).toBe(true)
 })
 
 it('keeps the release of a long press from what has come up under the finger', () => {

@@ -47,6 +47,11 @@ export function forgetPress(): void {
   presses = presses.slice(1)
 }
 
+/** For a page that has moved under the finger. */
+export function notePageMove(): void {
+  for (const press of presses) press.isUnchanged = () => false
+}
+
 /** For a long press: what lies under the finger now must not hear of its release. */
 export function spendPress(): void {
   if (presses[0]) presses[0].isSpent = true
