@@ -13,7 +13,7 @@ interface HeldMarkup {
 }
 
 /** Most cells and many lines hold none of it. */
-const MayBeMarkup = /[`$*_~@]|\]\(|:\/\/|www\./
+const MayBeMarkup = /[`$*_~]|\]\(/
 
 /** The text must be escaped already. */
 export function renderInlineMarkdown(text: string): string {
