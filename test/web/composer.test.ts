@@ -124,14 +124,16 @@ it.each([
   ['', 0],
   [', which cannot know that at once', 2000],
 ])('leaves the message that one browser tab is writing out of another that is opened meanwhile%s', async (_, delay) => {
-  const { page, context, field, sent } = await openChat()
+  const { page, context, gateway, field, sent } = await openChat()
   await field.fill('这边的问题')
   await page.waitForFunction(() => Object.values({ ...localStorage }).some(text => text.includes('这边的问题')))
 
   const other = await context.newPage()
   await other.addInitScript(ms => {
-    const query = () => LockManager.prototype.query.call(navigator.locks)
-    navigator.locks.query = () => new Promise(resolve => setTimeout(() => resolve(query()), ms))
+    navigator.locks.query = async () => {
+      const answer = await LockManager.prototype.query.call(navigator.locks)
+      return new Promise(resolve => setTimeout(() => resolve(answer), ms))
+    }
   }, delay)
   await other.goto(page.url())
   await other.getByText('完整说明').first().waitFor()
@@ -141,8 +143,17 @@ it.each([
   await otherField.press('Enter')
   await expect.poll(sent).toEqual(['start 那边的问题'])
 
+  // The other tab stores what it shows while this one loads.
+  async function typeOnElsewhere() {
+    await otherField.fill('那边的第二个问题')
+    await other.waitForFunction(() => Object.values({ ...localStorage }).some(text => text.includes('第二个')))
+  }
+  await page.route('**/*.js', route => typeOnElsewhere().then(() => route.fallback()), { times: 1 })
+  const connections = () => gateway.requests('POST mobile/realtime-ticket').length
+  const before = connections()
   await page.reload()
-  await expect.poll(() => field.inputValue()).toBe('这边的问题')
+  await expect.poll(connections).toBeGreaterThan(before)
+  expect(await field.inputValue()).toBe('这边的问题')
 })
 
 it('queues, takes back and steers messages during a run, and stops it', async () => {

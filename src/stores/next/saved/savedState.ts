@@ -1,6 +1,6 @@
 import { AppConfig } from '@/platform/config'
 import { isH5Platform } from '@/platform/probes'
-import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
+import { readStorage, readTabStorage, removeStorage, writeStorage, writeTabStorage } from '@/platform/storage'
 import { credentialHeaders } from '@/services/api/http'
 import { attempt, ignore } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
@@ -10,7 +10,7 @@ import { NEW_CONVERSATION } from '../types'
 import { useAsideRecord } from './asideRecord'
 import { useHeldWork } from './heldWork'
 import { isSameWork, messagesInWork, NO_WORK, withStoredWork, workAt } from './otherBrowserTabs'
-import { workspaceStorageKey } from './storageKey'
+import { ownSessionKey, workspaceStorageKey } from './storageKey'
 import { withSentWords } from './trimToFit'
 import type { WorkspaceRecord } from './types'
 import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from './workspaceRecord'
@@ -129,8 +129,15 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     return parseRecord(asideRecord.take(key, fits))
   }
 
+  /** The record names that of the browser tab which wrote last, maybe while this one was being reloaded. */
+  function sessionToReopen(record: WorkspaceRecord): string | null {
+    const shownKey = readTabStorage(ownSessionKey(storageKeyOf(state.userId) ?? ''))
+    if (!shownKey) return record.sessionId
+    return shownKey === NEW_CONVERSATION ? null : shownKey
+  }
+
   function takeOver(record: WorkspaceRecord): void {
-    state.savedSessionId = record.sessionId
+    state.savedSessionId = sessionToReopen(record)
     state.tabs = record.tabs.map(tab => ({ ...tab, needsValidation: true }))
     state.currentTabId = record.currentTabId
     state.workbenches = record.workbenches
@@ -208,7 +215,10 @@ export function useSavedState(dependencies: SavedStateDependencies) {
       rememberComposerReferences()
       state.isRecordFull = false
       const record = buildRecord(workspaceValuesOf(state))
-      if (record) writeRecord(key, record)
+      if (record) {
+        writeTabStorage(ownSessionKey(key), record.sessionId ?? NEW_CONVERSATION)
+        writeRecord(key, record)
+      }
       holdMessages()
     })
   }

@@ -16,3 +16,8 @@ export function workspaceStorageKey(userId: string, apiBaseUrl: string): string 
 export function asidePrefix(recordKey: string): string {
   return `${recordKey}:tab:`
 }
+
+/** Of the conversation that a browser tab shows, in the tab's own storage. */
+export function ownSessionKey(recordKey: string): string {
+  return `${recordKey}:session`
+}
