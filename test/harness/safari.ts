@@ -63,13 +63,11 @@ export async function openSafari(options: SafariOptions) {
     return call<Result>('execute/sync', { script, args })
   }
 
-  /** Tries again until the page is at rest and there is an answer. */
+  /** Tries again until there is an answer. */
   async function waitFor<Result>(what: string, ask: () => Promise<Result>): Promise<NonNullable<Result>> {
     let failure: unknown
     for (const end = Date.now() + WAIT_MS; Date.now() < end; await sleep(50)) {
-      const answer = await evaluate(isAtRest)
-        .then(isReady => (isReady ? ask() : undefined))
-        .catch(error => void (failure = error))
+      const answer = await ask().catch(error => void (failure = error))
       if (answer) return answer
     }
     const text = await evaluate(() => document.body.innerText).catch(String)
@@ -80,7 +78,8 @@ export async function openSafari(options: SafariOptions) {
   const press = (name: string) =>
     waitFor(`the press on "${name}"`, async () => {
       const control = await evaluate(findControl, name)
-      if (!control) return false
+      // Asked once it shows: what slides in was at rest before.
+      if (!control || !(await evaluate(isAtRest))) return false
       await call(`element/${idOf(control)}/click`)
       return true
     })
@@ -93,7 +92,8 @@ export async function openSafari(options: SafariOptions) {
     await call(`element/${idOf(input)}/value`, { text: file })
   }
 
-  const sees = (text: string) => waitFor(`"${text}"`, () => evaluate(isTextShown, text))
+  const sees = (text: string) =>
+    waitFor(`"${text}"`, async () => (await evaluate(isTextShown, text)) && (await evaluate(isAtRest)))
   return { ...app, evaluate, press, pick, sees }
 }
 
@@ -136,8 +136,9 @@ async function startBrowser(proxy: string, onClose: Release) {
 
 // These run in the page.
 
-/** A press on something that still moves would miss it. */
-function isAtRest() {
+/** A press on something that still moves would miss it. Until the next frame, what has ended lies where it was before. */
+async function isAtRest() {
+  await new Promise(requestAnimationFrame)
   const goesOn = (it: Animation) => it.playState === 'running' && it.effect?.getTiming().iterations !== Infinity
   return !document.getAnimations().some(goesOn)
 }
