@@ -40,6 +40,8 @@ const Capital = /[A-Z]/
 const Figure = /[\d√]/
 const Amount = /-?(?:[$¥￥]\d|\d[\d.,]{0,20}[%倍元万亿年月日天个只股点手])/y
 const NegativeFigure = /-\d/y
+/** The bracket of "手续费（0.03%/笔）" and "**手续费**（", but not of "本金*（1+r）". */
+const BehindWord = /(?:[\u3400-\u9fff]|\*\*)[(（]$|[A-Za-z\d]（$/
 /** A minus between two figures is the dash of "(2023-2025)". */
 export const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 
@@ -66,7 +68,7 @@ function neighbourBefore(text: string, at: number): Neighbour {
   const before = text.slice(Math.max(0, at - LOOK_AROUND), at - 1)
   const bracket = Math.max(before.lastIndexOf('('), before.lastIndexOf('（'))
   const inside = bracket < 0 ? 'chinese' : bracketed(before.slice(bracket + 1))
-  return inside === 'formula' && neighbour(before.charAt(bracket - 1)) === 'chinese' ? 'remark' : inside
+  return inside === 'formula' && BehindWord.test(before.slice(0, bracket + 1)) ? 'remark' : inside
 }
 
 function neighbourAfter(text: string, at: number): Neighbour {
@@ -110,7 +112,8 @@ export const isBetweenWords = ({ before, after }: Run) => before !== 'gap' && af
 
 /** "1.05**10", "(1+收益率)**年数", but neither "ETF**" nor "12%**" */
 export function isPower({ before, after }: Run): boolean {
-  if (before === 'name' || before === 'amount' || after === 'name') return false
+  // "手续费（0.03%/笔）**较低。**滑点"
+  if (before === 'name' || before === 'amount' || before === 'remark' || after === 'name') return false
   // "1.05**10倍"
   if (after === 'amount') return before === 'figure'
   return isOperand(before) && (isOperand(after) || (isFormula(before) && after !== 'gap'))

@@ -92,7 +92,7 @@ function signLikeness(text: string, run: Run, between: string): number {
   if (run.before === 'formula' && run.after !== 'chinese') return 1
   ExponentInEquation.lastIndex = run.to
   if (run.before === 'figure' && ExponentInEquation.test(text)) return 0.75
-  return run.before === 'formula' || run.before === 'remark' ? 0.25 : 0
+  return run.before === 'formula' ? 0.25 : 0
 }
 
 const better = <Kind extends Reading>(first: Kind, second: Kind) => (second.cost < first.cost ? second : first)

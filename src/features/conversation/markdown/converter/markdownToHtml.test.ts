@@ -131,9 +131,9 @@ describe('inline text', () => {
 
   it('reads generated prose as it is meant', () => {
     const Bold =
-      '胜率~交易成本（佣金+印花税）~（T+1）~市盈率（P/E）~沪深300~+12.5%~15.2~注意：~“龙头”~盈亏 100*12.5*3~*ST康美'
+      '胜率~较低，注意。~交易成本（佣金+印花税）~（T+1）~市盈率（P/E）~沪深300~+12.5%~15.2~注意：~“龙头”~盈亏 100*12.5*3~*ST康美'
     const Plain =
-      '约0.15%~的~，~。\n~（年报）~2024年~ETF~ is ~，股价*100，~；(1+r)**252 - 1，~，年化 = (1+收益率)**年数；'
+      '约0.15%~的~，~。\n~（年报）~费率（0.03%/笔）~2024年~ETF~ is ~，股价*100，~；(1+r)**252 - 1，~，年化 = (1+收益率)**年数；'
     const pairs = fc.tuple(fc.constantFrom(...Plain.split('~')), fc.constantFrom(...Bold.split('~')))
     fc.assert(
       fc.property(fc.array(pairs, { minLength: 1, maxLength: 6 }), prose => {
