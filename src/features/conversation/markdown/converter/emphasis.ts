@@ -3,9 +3,12 @@ import { findEmphasis } from './asterisks'
 const Strong = { open: '<strong class="md-strong">', close: '</strong>' }
 const Italic = { open: '<em class="md-em">', close: '</em>' }
 
+/** Inside a word the marks only pair with each other: "one_two_three", but not "按 close_price 和 open_price". */
+const Underscored = /[a-z\d]_(?=[a-z\d{])(?![a-z\d]+_)|_([a-z\d]+|[^_\n]*[^_\na-z\d]|[^_\n]+(?=_(?![a-z\d])))_/gi
+
 const EmphasisRules = [
   { mark: '__', pattern: /__([^_]+)__/g, ...Strong },
-  { mark: '_', pattern: /_([^_\n]+)_/g, ...Italic },
+  { mark: '_', pattern: Underscored, ...Italic },
   // Between two figures it is the sign of a range: "3~~5%".
   { mark: '~~', pattern: /[\d%]~~\d|~~([^~]+)~~/g, open: '<del>', close: '</del>' },
 ]

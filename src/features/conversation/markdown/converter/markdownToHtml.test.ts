@@ -105,6 +105,7 @@ describe('inline text', () => {
     '*注：按股价*总股本计算',
     '净利润*、营收*为预测，见 *.csv 和 *.xlsx',
     '从3~~5%升到8~~10%',
+    '按 close_price 和 open_price 计算，\\[R_{p} = w_{i}R_{i}\\]',
     '$w_i$ 与收益 $R_i$，$x$ 为 file_name，见 $$\\sum_{i}[w_i](R_i)$$',
   ])('keeps the signs and names of %j', text => {
     expect(bare(text)).toBe(`<p>${text}</p>`)
