@@ -8,7 +8,8 @@ import { expect, it } from 'vitest'
 it.each([
   ['运行回测', `strategies&strategy_id=${SampleStrategies.movingAverage.id}`, 'POST strategies/:id/backtests'],
   ['立即运行', 'schedules', 'POST schedules/:id/runs'],
-] as const)('%s: a double tap starts one run, also when a busy phone handles it late', async (name, section, call) => {
+  ['暂停', 'schedules', 'PATCH schedules/:id'],
+] as const)('%s: a double tap is heard once, also when a busy phone handles it late', async (name, section, call) => {
   const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=${section}`, signedIn: true })
   mp.gateway.research.pause()
   await mp.waitForText(name)
