@@ -143,6 +143,12 @@ it('closes file after file as fast as the next one moves under the mouse', async
   }
 })
 
+it('opens a folder by a double click too', async () => {
+  const { button } = await openFiles({})
+  await button('data').dblclick()
+  await button('收起 data').waitFor()
+})
+
 it('creates, copies, renames, downloads and deletes, by mouse and by keys', async () => {
   const { page, panel, gateway, button, choose, append, onDisk } = await openFiles({})
   await choose('data', '新建文件')
