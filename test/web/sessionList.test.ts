@@ -131,6 +131,13 @@ it('has room for three rows in a low window, also while selecting', async () => 
   expect(section.y + section.height).toBeLessThanOrEqual(menu.y + menu.height)
 })
 
+it('selects no conversation by a double press on the button that begins the selection', async () => {
+  const { page, button } = await openWithSessions(2, { viewport: { width: 1200, height: 900 } })
+  await button('对话 2').waitFor()
+  await button('多选会话').dblclick()
+  await page.getByText('已选 0 项').waitFor()
+})
+
 it('loads on by itself in a window too tall to scroll', async () => {
   const { button } = await openWithSessions(35, { viewport: { width: 1200, height: 1900 } })
   await button('对话 35').waitFor()
