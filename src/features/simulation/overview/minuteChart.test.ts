@@ -17,13 +17,14 @@ interface Internals {
   }
 }
 
-function drawnAxes(equities: number[], principal: number) {
+function drawnAxes(equities: number[], principal: number, lastInSight = equities.length - 1) {
   const canvas = Object.assign(document.createElement('canvas'), createRecordingCanvas([]))
   echarts.setPlatformAPI({ createCanvas: () => canvas })
   const chart = echarts.init(canvas, null, { width: 350, height: 240 })
   onTestFinished(() => chart.dispose())
   const series: MinuteSeries = equities.map((equity, minute) => [`2025-03-06T09:3${minute}:00`, equity])
   chart.setOption(minuteEquityChartOption(series, principal, 'light'))
+  chart.dispatchAction({ type: 'dataZoom', startValue: 0, endValue: lastInSight })
 
   const model = (chart as unknown as Internals).getModel()
   const labelsOf = (axis: number) =>
@@ -38,6 +39,12 @@ it('shows whole amounts, and returns that differ, when ten million move by a few
   const { equities, rates, left } = drawnAxes([10_000_000, 10_000_090, 10_000_040], 10_000_000)
   const longest = Math.max(...equities.map(label => label.length))
   expect(left).toBeGreaterThan(longest * CHARACTER_WIDTH)
+  expect(new Set(rates).size).toBe(rates.length)
+})
+
+it('tells the labels of a few quiet minutes apart when the day is zoomed to them', () => {
+  const { equities, rates } = drawnAxes([1_000_000, 1_000_000.6, 1_000_001.8, 1_050_000], 1_000_000, 2)
+  expect(equities).toContain('1,000,000.5')
   expect(new Set(rates).size).toBe(rates.length)
 })
 

@@ -40,9 +40,10 @@ export function minuteEquityChartOption(given: MinuteSeries, principal: number |
   const base = principal ?? equities[0]
   const axisLabel = { color: colors.axisLabel, fontSize: 11 }
   const [areaTop, areaBottom] = AreaColors[theme]
+  /** Between two labels. In a few quiet minutes of a day it is far smaller than in all of it. */
+  let step = 0
   // At ten million, a usual principal, a step of a few yuan is far less than a hundredth of a percent.
-  const step = (Math.max(...equities) - Math.min(...equities)) / AXIS_INTERVALS
-  const rateDecimals = decimalsFor((100 * step) / Math.abs(base), 2)
+  const rateDecimals = () => decimalsFor((100 * step) / Math.abs(base), 2)
   return {
     animation: false,
     backgroundColor: 'transparent',
@@ -75,13 +76,18 @@ export function minuteEquityChartOption(given: MinuteSeries, principal: number |
       {
         type: 'value',
         scale: true,
+        // Asked with what is in sight, at first and after each zoom. The end itself is left to the library.
+        min(inSight: { min: number; max: number }) {
+          step = (inSight.max - inSight.min) / AXIS_INTERVALS
+          return null
+        },
         axisLabel: { ...axisLabel, formatter: (equity: number) => formatFixedNumber(equity, decimalsFor(step)) },
         splitLine: { lineStyle: { color: colors.splitLine } },
       },
       {
         type: 'value',
         scale: true,
-        axisLabel: { ...axisLabel, formatter: (equity: number) => rateText(equity, base, rateDecimals) },
+        axisLabel: { ...axisLabel, formatter: (equity: number) => rateText(equity, base, rateDecimals()) },
         splitLine: { show: false },
       },
     ],
