@@ -28,3 +28,28 @@ it('opens an account with its charts, creates another, and backs out to the list
   await button('创建仿真盘').tap()
   await view.getByText('¥ 10,000,000.00').waitFor()
 })
+
+it('zooms the minute curve by two fingers', async () => {
+  const { id } = SampleAccounts.futures
+  const app = await openNative({ route: `${MAIN_ROUTE}?section=trading&account_id=${id}`, signedIn: true })
+  const view = await app.waitForRoute(MAIN_ROUTE)
+  const curve = view.getByRole('group', { name: '分钟权益曲线' })
+  await expect.poll(() => countPixels(curve, CURVE_BLACK)).toBeGreaterThan(100)
+  await curve.scrollIntoViewIfNeeded()
+  async function timeAtLeftEdge() {
+    await curve.tap({ position: { x: 90, y: 100 } })
+    return (await curve.locator('.chart-tooltip').allInnerTexts()).join().slice(0, 'YYYY/MM/DD HH:MM'.length)
+  }
+  await expect.poll(timeAtLeftEdge).toBeTruthy()
+  const start = await timeAtLeftEdge()
+
+  const { x, y, width } = (await curve.boundingBox())!
+  const session = await app.page.context().newCDPSession(app.page)
+  for (let step = 0; step <= 8; step++) {
+    const reach = 30 + 10 * step
+    const touchPoints = [-reach, reach].map((side, finger) => ({ x: x + width / 2 + side, y: y + 100, id: finger }))
+    await session.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints })
+  }
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await expect.poll(async () => (await timeAtLeftEdge()) > start).toBe(true)
+})
