@@ -26,26 +26,42 @@ it('keeps the focus that it gave up to place the caret, however late the platfor
   expect(field.emitted<[object]>('state')?.pop()).toMatchObject([{ focused: false }])
 })
 
+function mountField() {
+  usePlatform('weixin')
+  vi.useFakeTimers()
+  const props = { modelValue: '', minHeight: 44, maxHeight: 180 }
+  const field = mount(MessageField, { props, global: { plugins: [createPinia()] } })
+  async function tell(type: 'input' | 'confirm', value: string) {
+    await field.get('textarea').trigger(type, { detail: { value } })
+    const reported = field.emitted<[string]>('update:modelValue')!.pop()
+    if (reported) await field.setProps({ modelValue: reported[0] })
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  return { field, tell }
+}
+
 it.each([
   { case: 'a new text that begins with the same letter', before: '1', left: '', told: ['1', '12'], text: '12' },
   { case: 'a key after words like those sent', before: '看看盘', left: '看盘', told: ['看盘面'], text: '看盘面' },
   { case: 'keys before and between two writes', before: '继续看', left: '看', told: ['继续看A', '看B'], text: '看AB' },
   { case: 'Backspace before the write', before: '继续看', left: '看', told: ['继续'], text: '' },
   { case: 'a key and Backspace before the write', before: '继续', left: '', told: ['继续看', '继续'], text: '' },
-])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, told, text }) => {
-  usePlatform('weixin')
-  vi.useFakeTimers()
-  const props = { modelValue: '', minHeight: 44, maxHeight: 180 }
-  const field = mount(MessageField, { props, global: { plugins: [createPinia()] } })
-  async function type(value: string) {
-    await field.get('textarea').trigger('input', { detail: { value } })
-    await field.setProps({ modelValue: field.emitted<[string]>('update:modelValue')!.pop()![0] })
-    await vi.advanceTimersByTimeAsync(100)
-  }
-
-  await type(before)
+  { case: 'a key before a late write', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗'], text: '吗' },
+  { case: 'the same words again', before: '继续', left: '', lag: 400, told: ['继续看'], text: '继续看' },
+])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, lag, told, text }) => {
+  const { field, tell } = mountField()
+  await tell('input', before)
   await vi.advanceTimersByTimeAsync(1000)
   await field.setProps({ modelValue: left })
-  for (const value of told) await type(value)
+  await vi.advanceTimersByTimeAsync(lag ?? 0)
+  for (const value of told) await tell('input', value)
   expect(field.props('modelValue')).toBe(text)
+})
+
+it('brings no sent message back when Enter is pressed again before the field is empty', async () => {
+  const { field, tell } = mountField()
+  for (const type of ['input', 'confirm'] as const) await tell(type, '买入')
+  await field.setProps({ modelValue: '' })
+  await tell('confirm', '买入')
+  expect(field.props('modelValue')).toBe('')
 })

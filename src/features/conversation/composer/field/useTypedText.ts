@@ -8,6 +8,9 @@ import { wordsBefore } from './fieldContract'
 const PAUSE_MS = 1000
 /** A field may go on from its old text for so long after it was handed another. */
 const WRITE_LAG_MS = 300
+/** On a busy phone for longer. Then only words that nobody enters anew so soon are taken for the old ones. */
+const BUSY_WRITE_LAG_MS = 1500
+const MANY_CHARACTERS = 5
 
 /**
  * `useHandedText` for a field whose text may lose its first words while the user types on, as they have been sent.
@@ -23,6 +26,8 @@ export function useTypedText(
   const sentWords = ref('')
   let isComposing = false
   let isTyping = false
+  /** Pressed twice, Enter tells the sent words again. Nobody has typed them anew by then. */
+  let isConfirming = false
   const pause = useDelay(() => isComposing || showText(), PAUSE_MS)
 
   const { handedText, heldText, takeInput, takeBlur, takeConfirm } = useHandedText(
@@ -39,19 +44,21 @@ export function useTypedText(
     sentWords.value = ''
   }
 
-  const isFieldSettled = () => Date.now() - handedAt > WRITE_LAG_MS
+  const isFieldSettled = (lag = WRITE_LAG_MS) => Date.now() - handedAt > lag
 
   /** The latest text with the keys that were typed before the field took it. Where that is unclear, what it told. */
   function withLatest(told: string): string {
     const latest = fieldTexts[fieldTexts.length - 1]
-    if (isFieldSettled() || latest.startsWith(told)) return told
+    if (isFieldSettled(BUSY_WRITE_LAG_MS) || latest.startsWith(told)) return told
 
     const typedOn = Math.max(...fieldTexts.map(text => (text !== told && told.startsWith(text) ? text.length : -1)))
     if (latest && typedOn === latest.length) return told
 
     // The field still begins with the words that were taken away.
     const words = latest ? wordsBefore(latest, fieldTexts[0]) : fieldTexts[0]
-    if (words && told.startsWith(words) && (latest || told !== words)) return told.slice(words.length)
+    const isStale = words && told.startsWith(words) && (latest || told !== words || isConfirming)
+    if (isStale && (!isFieldSettled() || words.length >= MANY_CHARACTERS)) return told.slice(words.length)
+    if (isFieldSettled()) return told
 
     // Or it went on from a text between the two.
     const isShortened = fieldTexts.some(text => text.startsWith(told))
@@ -103,7 +110,11 @@ export function useTypedText(
       takeInput(event)
     },
     takeBlur,
-    takeConfirm,
+    takeConfirm(event: unknown) {
+      isConfirming = true
+      takeConfirm(event)
+      isConfirming = false
+    },
     takeComposing(composing: boolean) {
       isComposing = composing
       noteTyping()
