@@ -153,6 +153,22 @@ export function withStoredWork(own: Work, before: Work, stored: Work): MergedWor
   }
 }
 
+/**
+ * `before`, but with the messages of `stored` that this tab has `replaced` by later words: another tab, too busy to have
+ * heard of those, wrote them back. What differs from them is then written again. A message that is gone was sent there.
+ */
+export function withPutBackMessages(before: Work, replaced: Work[], stored: Work): Work {
+  const isKept = (key: string) =>
+    !differ(before, NO_WORK, composerOf)(key) ||
+    [before, NO_WORK].some(other => !differ(other, stored, composerOf)(key)) ||
+    replaced.every(work => differ(work, stored, composerOf)(key))
+  return {
+    ...before,
+    drafts: mergeTable(stored.drafts, before.drafts, isKept),
+    referenceDrafts: mergeTable(stored.referenceDrafts, before.referenceDrafts, isKept),
+  }
+}
+
 export function isSameWork(a: Work, b: Work): boolean {
   const partsOf = (of: Work) => [
     [of.drafts, of.referenceDrafts, of.pendingSubmissions],

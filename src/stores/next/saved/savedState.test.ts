@@ -3,7 +3,7 @@ import { useNextRig } from '@test/support/nextStore'
 import { createPinia } from 'pinia'
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { AppConfig } from '@/platform/config'
-import { readStorage } from '@/platform/storage'
+import { readStorage, writeStorage } from '@/platform/storage'
 import { removeUserStorage } from '@/stores/userStorage'
 import { useNextStore } from '..'
 import { workspaceStorageKey } from './storageKey'
@@ -167,6 +167,20 @@ describe('the record', () => {
     await next.retrySubmission()
     next.newSession()
     expect([next.draft, next.pendingSubmission]).toEqual(['', null])
+  })
+
+  it('has the latest words when the tab is left, though a busy one that had not heard of them wrote others', async () => {
+    const next = await start()
+    next.setDraft('第一句')
+    next.persistWorkspace()
+    const before = stored()
+    for (const text of ['第一句，第二句', '第一句，第二句。']) {
+      next.setDraft(text)
+      next.persistWorkspace()
+    }
+    writeStorage(workspaceStorageKey('1001', AppConfig.apiBaseUrl)!, before)
+    next.persistWorkspace()
+    expect(stored()?.drafts.new).toBe('第一句，第二句。')
   })
 
   it('keeps the text of a browser tab that waits for its place while the storage is full', async () => {

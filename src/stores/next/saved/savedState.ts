@@ -9,7 +9,7 @@ import type { NextState } from '../state'
 import { NEW_CONVERSATION } from '../types'
 import { useAsideRecord } from './asideRecord'
 import { useHeldWork } from './heldWork'
-import { isSameWork, messagesInWork, NO_WORK, withStoredWork, workAt } from './otherBrowserTabs'
+import { isSameWork, messagesInWork, NO_WORK, withPutBackMessages, withStoredWork, workAt } from './otherBrowserTabs'
 import { ownSessionKey, workspaceStorageKey } from './storageKey'
 import { withSentWords } from './trimToFit'
 import type { WorkspaceRecord } from './types'
@@ -18,6 +18,8 @@ import { buildWorkspaceRecord, parseWorkspaceRecord, type WorkspaceValues } from
 const QUIET_MS = 300
 /** Someone who types steadily is never quiet, and has the most to lose. */
 const LONGEST_WAIT_MS = 2_000
+/** Several times what is written before a busy browser tab hears of it. */
+const REMEMBERED_WRITES = 8
 
 interface SavedStateDependencies {
   state: NextState
@@ -54,6 +56,8 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   let lastSaved = NO_WORK
   /** The same at the start. */
   let firstRead = NO_WORK
+  /** The same before each of the latest writes that changed it. */
+  let replaced: (typeof NO_WORK)[] = []
   const asideRecord = useAsideRecord()
   const heldWork = useHeldWork(asideRecord.name)
   /** Until it is known what other browser tabs are writing, nothing may be written over it. */
@@ -180,13 +184,19 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     return false
   }
 
+  function noteSaved(work: typeof NO_WORK): void {
+    if (!isSameWork(work, lastSaved)) replaced = [...replaced, lastSaved].slice(-REMEMBERED_WRITES)
+    lastSaved = work
+  }
+
   /** Writes the record, with what other browser tabs have stored in it. */
   function writeRecord(key: string, own: WorkspaceRecord): void {
     const stored = isH5Platform() ? readRecord() : null
+    if (stored) lastSaved = withPutBackMessages(lastSaved, replaced, stored)
     const isShared = stored !== null && !isSameWork(stored, lastSaved)
     if (!isShared) {
       if (!writeIfRoom(key, own, own)) return
-      lastSaved = own
+      noteSaved(own)
       if (isH5Platform()) asideRecord.save(key, null)
       return
     }
@@ -196,7 +206,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const record = buildRecord({ ...own, ...work, draft })
     // What was kept aside may have its place in the record now: without room for that, it stays where it is.
     if (!writeIfRoom(key, record ?? own, own)) return
-    lastSaved = placed
+    noteSaved(placed)
     asideRecord.save(key, isSameWork(aside, NO_WORK) ? null : { ...own, ...aside })
   }
 
