@@ -40,8 +40,8 @@ const Capital = /[A-Z]/
 const Figure = /[\d√]/
 const Amount = /-?(?:[$¥￥]\d|\d[\d.,]{0,20}[%倍元万亿年月日天个只股点手])/y
 const NegativeFigure = /-\d/y
-/** The bracket of "手续费（0.03%/笔）" and "**手续费**（", but not of "本金*（1+r）". */
-const BehindWord = /(?:[\u3400-\u9fff]|\*\*)[(（]$|[A-Za-z\d]（$/
+/** "手续费（0.03%/笔" and "**手续费**（0.03%/笔", but none of "本金*（1+r", "本金(1+r" and "年化为(期末/期初". */
+const Remark = /(?:(?:(?![为是即于]\()[\u3400-\u9fff]|\*\*)[(（]|[A-Za-z\d]（)(?!1\s*[+-])[^(（]*$/
 /** A minus between two figures is the dash of "(2023-2025)". */
 export const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 
@@ -68,7 +68,7 @@ function neighbourBefore(text: string, at: number): Neighbour {
   const before = text.slice(Math.max(0, at - LOOK_AROUND), at - 1)
   const bracket = Math.max(before.lastIndexOf('('), before.lastIndexOf('（'))
   const inside = bracket < 0 ? 'chinese' : bracketed(before.slice(bracket + 1))
-  return inside === 'formula' && BehindWord.test(before.slice(0, bracket + 1)) ? 'remark' : inside
+  return inside === 'formula' && Remark.test(before) ? 'remark' : inside
 }
 
 function neighbourAfter(text: string, at: number): Neighbour {
