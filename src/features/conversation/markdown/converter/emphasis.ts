@@ -3,8 +3,17 @@ import { findEmphasis } from './asterisks'
 const Strong = { open: '<strong class="md-strong">', close: '</strong>' }
 const Italic = { open: '<em class="md-em">', close: '</em>' }
 
+/** With Greek letters: "σ_p 和 β_i". */
+const Letter = 'a-z\\d\\u0370-\\u03ff'
+const Chinese = '\\u3400-\\u9fff'
 /** Inside a word the marks only pair with each other: "one_two_three", but not "按 close_price 和 open_price". */
-const Underscored = /[a-z\d]_(?=[a-z\d{])(?![a-z\d]+_)|_([a-z\d]+|[^_\n]*[^_\na-z\d]|[^_\n]+(?=_(?![a-z\d])))_/gi
+const InName = `[${Letter}}]_(?=[${Letter}{])(?![${Letter}]+_)`
+/** "报告_2024.md 和 明细_2024.csv", but not "以上为_PE 估值_。" */
+const InChineseName = `[${Chinese}]_(?=[a-z\\d][^_\\n]*[${Chinese}]_[a-z\\d])(?![a-z\\d${Chinese}]+_)`
+const Underscored = new RegExp(
+  `${InName}|${InChineseName}|_([${Letter}]+|[^_\\n]*[^_\\n${Letter}]|[^_\\n]+(?=_(?![${Letter}])))_`,
+  'gi',
+)
 
 const EmphasisRules = [
   { mark: '__', pattern: /__([^_]+)__/g, ...Strong },

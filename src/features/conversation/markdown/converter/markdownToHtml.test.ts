@@ -105,6 +105,8 @@ describe('inline text', () => {
     '*注：按股价*总股本计算',
     '净利润*、营收*为预测，见 *.csv 和 *.xlsx',
     '从3~~5%升到8~~10%',
+    'σ_p 与 β_i，\\hat{y}_t 与 y_{t-1}',
+    '见 报告_2024.md 和 明细_2024.csv',
     '按 close_price 和 open_price 计算，\\[R_{p} = w_{i}R_{i}\\]',
     '$w_i$ 与收益 $R_i$，$x$ 为 file_name，见 $$\\sum_{i}[w_i](R_i)$$',
   ])('keeps the signs and names of %j', text => {
