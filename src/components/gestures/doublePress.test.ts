@@ -14,8 +14,10 @@ it('takes the second half of a double click for a repetition, and a later press 
     return isRepeatedPress()
   }
 
-  expect([0, 200, 200, 700, 499, 500, -60_000, 100].map(pressAfter)).toEqual([
+  expect([0, 200, 200, 700, 499, 500, -0.5, -60_000, 100].map(pressAfter)).toEqual([
     ...[false, true, true, false, true, false],
+    // Two halves of the same millisecond.
+    true,
     // The device's clock was set back a minute.
     ...[false, true],
   ])

@@ -11,7 +11,7 @@ export function createDoublePressFilter(now = pressTime) {
     const pressedAt = now()
     const pause = pressedAt - lastPressAt
     lastPressAt = pressedAt
-    // The clock may have been set back.
-    return pause >= 0 && pause < DOUBLE_PRESS_MS
+    // Rounded times can run back by a little, and the clock may have been set back by much.
+    return Math.abs(pause) < DOUBLE_PRESS_MS
   }
 }
