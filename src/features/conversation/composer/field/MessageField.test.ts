@@ -47,6 +47,7 @@ it.each([
   { case: 'Backspace before the write', before: '继续看', left: '看', told: ['继续'], text: '' },
   { case: 'a key and Backspace before the write', before: '继续', left: '', told: ['继续看', '继续'], text: '' },
   { case: 'a key before a late write', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗'], text: '吗' },
+  { case: 'Backspace too', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗', '买入一千股'], text: '' },
   { case: 'the same words again', before: '继续', left: '', lag: 400, told: ['继续看'], text: '继续看' },
 ])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, lag, told, text }) => {
   const { field, tell } = mountField()

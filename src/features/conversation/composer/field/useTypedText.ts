@@ -68,8 +68,12 @@ export function useTypedText(
   function takeText(told: string): void {
     const text = withLatest(told)
     fieldTexts = text === told ? [told] : [told, ...fieldTexts]
-    // The text is handed over again with this key.
-    if (text !== told) isTyping = isComposing
+    if (text !== told) {
+      // The text is handed over again with this key.
+      isTyping = isComposing
+      // The field was still on its way to the last one, however long ago it was handed that.
+      handedAt = Date.now()
+    }
     if (!text.startsWith(sentWords.value)) sentWords.value = ''
     report(text.slice(sentWords.value.length))
   }
