@@ -79,6 +79,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const aside = readAsideRecord(record)
     const merged = record && aside && withStoredWork(record, NO_WORK, aside)
     lastSaved = firstRead = merged?.placed ?? record ?? NO_WORK
+    replaced = []
     lastAccount = currentAccount()
     const whole = merged ? { ...record, ...merged.work } : (record ?? aside)
     if (!whole) return
@@ -185,7 +186,7 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   }
 
   function noteSaved(work: typeof NO_WORK): void {
-    if (!isSameWork(work, lastSaved)) replaced = [...replaced, lastSaved].slice(-REMEMBERED_WRITES)
+    if (isH5Platform() && !isSameWork(work, lastSaved)) replaced = [...replaced, lastSaved].slice(-REMEMBERED_WRITES)
     lastSaved = work
   }
 
