@@ -1,4 +1,5 @@
 /** The reads of the schedules, checked and filled in, so that the screen can count on texts and lists. */
+import { ApiError } from '@/services/api/apiError'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import { listIn, malformed, recordOf } from '@/services/api/listReply'
 import type {
@@ -72,6 +73,15 @@ export async function sendToggle(task: Schedule): Promise<Schedule> {
   const reply = await GatewayApi.schedules.enable(task.id, !task.enabled, task.version)
   if (!hasId(recordOf(reply))) throw malformed()
   return readSchedule(reply)
+}
+
+/** A task that is gone already, deleted on another device or by a call whose reply was lost, counts as deleted. */
+export async function sendRemoval(taskId: string): Promise<void> {
+  try {
+    await GatewayApi.schedules.remove(taskId)
+  } catch (failure) {
+    if (!(failure instanceof ApiError && failure.status === 404)) throw failure
+  }
 }
 
 export async function sendRun(taskId: string, requestId: string): Promise<ScheduleRunResult> {

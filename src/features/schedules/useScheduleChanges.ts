@@ -1,16 +1,27 @@
-import { reactive, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { failureText } from '@/services/api/errorText'
-import type { IsWanted } from '@/stores/requestGuard'
+import { useRequestGuard, type IsWanted } from '@/stores/requestGuard'
 import type { SectionVisit } from '@/stores/sectionVisit'
 
 export type ScheduleChanges = ReturnType<typeof useScheduleChanges>
 
 /** One change at a time, and the two lines in which the screen tells how things went. */
 export function useScheduleChanges(visit: SectionVisit) {
-  const guard = visit.createGuard()
+  // A change outlasts the visit: a user who looks at something else meanwhile is told the outcome on their return.
+  const guard = useRequestGuard()
   const isBusy = ref(false)
-  const error = ref('')
   const notice = ref('')
+  const changeError = ref('')
+  /** Each reading clears it, also the one on the user's return, which must leave the outcome of a change. */
+  const readError = ref('')
+
+  const error = computed({
+    get: () => changeError.value || readError.value,
+    set(text) {
+      changeError.value = text
+      readError.value = ''
+    },
+  })
 
   function clearMessages() {
     error.value = ''
@@ -18,7 +29,7 @@ export function useScheduleChanges(visit: SectionVisit) {
   }
 
   async function run(change: (isWanted: IsWanted) => Promise<void>): Promise<void> {
-    if (isBusy.value || !visit.isActive.value) return
+    if (isBusy.value) return
     const isWanted = guard.capture()
     isBusy.value = true
     clearMessages()
@@ -31,8 +42,11 @@ export function useScheduleChanges(visit: SectionVisit) {
     }
   }
 
-  visit.onEnd(() => (isBusy.value = false))
-  visit.onAccountChange(clearMessages)
+  visit.onAccountChange(() => {
+    guard.cancel()
+    isBusy.value = false
+    clearMessages()
+  })
 
-  return reactive({ isBusy, error, notice, run })
+  return reactive({ isBusy, error, readError, notice, run })
 }

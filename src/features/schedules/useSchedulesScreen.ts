@@ -36,7 +36,10 @@ export function createSchedulesScreen() {
     editor.open(null)
   }
 
-  const readAgain = () => (occurrences.isShown ? occurrences.show(occurrences.filter) : list.load())
+  function readAgain() {
+    changes.error = ''
+    void (occurrences.isShown ? occurrences.show(occurrences.filter) : list.load())
+  }
 
   visit.onStart(() => {
     void list.load()

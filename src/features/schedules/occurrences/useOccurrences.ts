@@ -21,6 +21,7 @@ export function useOccurrences(visit: SectionVisit, changes: ScheduleChanges) {
   const isLoading = ref(false)
 
   async function loadPage(scheduleId: string, cursor: string): Promise<void> {
+    if (!visit.isActive.value) return
     const isWanted = guard.begin()
     isLoading.value = true
     try {
@@ -31,14 +32,14 @@ export function useOccurrences(visit: SectionVisit, changes: ScheduleChanges) {
       records.value = mergeById(cursor ? [...records.value, ...page.occurrences] : page.occurrences)
       nextCursor.value = advance(cursor, page.next_cursor)
     } catch (failure) {
-      if (isWanted()) changes.error = failureText(failure, '读取执行记录失败，请重试。')
+      if (isWanted()) changes.readError = failureText(failure, '读取执行记录失败，请重试。')
     } finally {
       if (isWanted()) isLoading.value = false
     }
   }
 
   async function loadForUser(scheduleId: string, cursor: string): Promise<void> {
-    if (isLoading.value || !visit.isActive.value) return
+    if (isLoading.value) return
     changes.error = ''
     await loadPage(scheduleId, cursor)
   }

@@ -1,10 +1,10 @@
 import { confirmDialog } from '@/components/dialog/dialogs'
-import { ApiError, isFinalRefusal } from '@/services/api/apiError'
-import { GatewayApi } from '@/services/api/gatewayApi'
+import { isFinalRefusal } from '@/services/api/apiError'
 import type { Schedule, ScheduleRunResult } from '@/services/api/records/schedules'
+import { useRequestGuard } from '@/stores/requestGuard'
 import type { SectionVisit } from '@/stores/sectionVisit'
 import type { Occurrences } from '../occurrences/useOccurrences'
-import { sendRun, sendToggle } from '../scheduleReplies'
+import { sendRemoval, sendRun, sendToggle } from '../scheduleReplies'
 import { newScheduleRequestId } from '../scheduleRequestId'
 import type { ScheduleChanges } from '../useScheduleChanges'
 import type { TaskList } from './useTaskList'
@@ -16,8 +16,6 @@ interface Needs {
   occurrences: Occurrences
 }
 
-const statusOf = (failure: unknown) => (failure instanceof ApiError ? failure.status : 0)
-
 function runNotice({ status, error, reason }: ScheduleRunResult): string {
   if (status === 'failed') throw new Error(error || reason || '执行失败，请检查任务状态')
   if (status === 'skipped') return reason || '本次运行已跳过，任务可能仍在处理中'
@@ -26,7 +24,8 @@ function runNotice({ status, error, reason }: ScheduleRunResult): string {
 
 /** What the buttons of a task's card do. */
 export function useTaskActions({ visit, changes, list, occurrences }: Needs) {
-  const guard = visit.createGuard()
+  // It outlasts the visit, as the question does: the user may look at something else before answering.
+  const guard = useRequestGuard()
   /** By task. Kept until the outcome is known, so that pressing again cannot start a second run. */
   const runRequestIds = new Map<string, string>()
 
@@ -60,19 +59,21 @@ export function useTaskActions({ visit, changes, list, occurrences }: Needs) {
         const changed = await sendToggle(task)
         if (isWanted()) list.replace(changed)
       } catch (failure) {
-        if (statusOf(failure) !== 409) throw failure
-        if (isWanted() && (await list.load())) throw new Error('任务已被其他端更新，列表已刷新，请重新操作')
+        const stored = await list.findAfterConflict(task.id, failure)
+        if (!stored) throw failure
+        // Otherwise an earlier press has done it, and only the reply was lost: another one would undo it.
+        if (stored.enabled === task.enabled) throw new Error('任务已被其他端更新，列表已刷新，请重新操作')
       }
     })
   }
 
   async function remove({ id, title }: Schedule) {
-    const isStillHere = guard.capture()
+    const isSameUser = guard.capture()
     const content = `确认删除“${title}”？已经生成的执行记录会保留。`
-    if (!(await confirmDialog({ title: '删除定时任务', content, danger: true })) || !isStillHere()) return
+    if (!(await confirmDialog({ title: '删除定时任务', content, danger: true })) || !isSameUser()) return
 
     await changes.run(async isWanted => {
-      await GatewayApi.schedules.remove(id)
+      await sendRemoval(id)
       if (!isWanted()) return
       list.remove(id)
       runRequestIds.delete(id)

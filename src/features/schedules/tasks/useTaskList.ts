@@ -1,4 +1,5 @@
 import { reactive, ref, shallowRef } from 'vue'
+import { ApiError } from '@/services/api/apiError'
 import { failureText } from '@/services/api/errorText'
 import type { ChannelTarget, Schedule } from '@/services/api/records/schedules'
 import type { SectionVisit } from '@/stores/sectionVisit'
@@ -31,25 +32,30 @@ export function useTaskList(visit: SectionVisit, changes: ScheduleChanges) {
     if (!visit.isActive.value) return false
     const isWanted = listGuard.begin()
     isLoading.value = true
-    changes.error = ''
+    changes.readError = ''
     void loadTargets()
     try {
       const loaded = await fetchSchedules()
       if (isWanted()) tasks.value = loaded
       return isWanted()
     } catch (failure) {
-      if (isWanted()) changes.error = failureText(failure, '定时任务读取失败')
+      if (isWanted()) changes.readError = failureText(failure, '定时任务读取失败')
       return false
     } finally {
       if (isWanted()) isLoading.value = false
     }
   }
 
-  /** A load that set out before the change would bring the old task back, so it is dropped. */
   function applyChange(changed: Schedule[]) {
-    listGuard.cancel()
-    isLoading.value = false
     tasks.value = changed
+    // A load that set out before the change would bring the old task back, so it begins anew.
+    if (isLoading.value) void load()
+  }
+
+  /** Reads what the task has become when a change was refused because its version is outdated. */
+  async function findAfterConflict(id: string, failure: unknown): Promise<Schedule | undefined> {
+    const isOutdated = failure instanceof ApiError && failure.status === 409
+    return isOutdated && (await load()) ? find(id) : undefined
   }
 
   const find = (id?: string) => tasks.value.find(task => task.id === id)
@@ -63,5 +69,6 @@ export function useTaskList(visit: SectionVisit, changes: ScheduleChanges) {
     targetsError.value = ''
   })
 
-  return reactive({ tasks, targets, isLoading, targetsError, load, loadTargets, find, replace, remove })
+  const state = { tasks, targets, isLoading, targetsError }
+  return reactive({ ...state, load, loadTargets, find, findAfterConflict, replace, remove })
 }
