@@ -2,8 +2,9 @@
 import { lendCredential, sessionFor } from '@test/support/gateway'
 import { until } from '@test/support/nextStore'
 import { useSectionRig } from '@test/support/section'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { registerDialogHost, resolveDialog } from '@/components/dialog/dialogs'
 import { createSchedulesScreen } from './useSchedulesScreen'
 
 const { gateway, open } = useSectionRig()
@@ -59,12 +60,17 @@ describe('saving', () => {
   })
 
   it('keeps what was typed while the task was being sent', async () => {
-    const { editor, changes } = await openNewTask()
-    const saving = editor.save()
-    editor.change({ prompt: '汇总新闻和公告' })
-    await saving
-    expect([editor.isOpen, editor.form.prompt]).toEqual([true, '汇总新闻和公告'])
-    expect(changes.notice).toBe('此前设置已保存，当前新修改尚未保存')
+    const { editor, changes, list } = await openNewTask()
+    for (const prompt of ['汇总新闻和公告', '汇总新闻、公告和研报']) {
+      const saving = editor.save()
+      editor.change({ prompt })
+      await saving
+      expect([editor.isOpen, editor.form.prompt]).toEqual([true, prompt])
+      expect(changes.notice).toBe('此前设置已保存，当前新修改尚未保存')
+    }
+
+    await editor.save()
+    expect([changes.notice, list.tasks.length]).toEqual(['任务已保存', 5])
   })
 
   it('keeps what was typed when the same user signs in again in another browser tab', async () => {
@@ -74,7 +80,7 @@ describe('saving', () => {
     expect([editor.isOpen, editor.form.title]).toEqual([true, '锂电日报'])
   })
 
-  it('keeps the form and its request id when the user leaves during the save', async () => {
+  it('counts as saved when the user leaves during the save', async () => {
     const { editor, changes, list, next } = await openNewTask()
     const reply = gateway.faults.hold('POST schedules')
     const saving = editor.save()
@@ -82,12 +88,52 @@ describe('saving', () => {
     next.showPage('chat')
     reply.release()
     await saving
-    expect([changes.isBusy, changes.notice]).toEqual([false, ''])
 
     next.showPage('schedules')
     await until(() => list.tasks.length === 5)
+    expect([editor.isOpen, changes.notice]).toEqual([false, '任务已保存'])
+  })
+
+  it('makes one task in spite of a lost reply and a cancelled dialog, and a second one once the first is listed', async () => {
+    const { editor, list, startCreating } = await openNewTask()
+    const { form } = editor
+    async function createAgain() {
+      startCreating()
+      editor.change(form)
+      await editor.save()
+    }
+
+    gateway.faults.loseReply('POST schedules')
     await editor.save()
-    expect([changes.notice, list.tasks.length]).toEqual(['任务已保存', 5])
+    gateway.faults.answer('GET schedules', 503)
+    editor.close()
+    await until(() => !list.isLoading)
+    gateway.faults.loseReply('POST schedules')
+    await createAgain()
+    expect(gateway.schedules.tasks()).toHaveLength(5)
+
+    editor.close()
+    await until(() => list.tasks.length === 5)
+    await createAgain()
+    expect(list.tasks).toHaveLength(6)
+  })
+
+  it('saves an edit again after a lost reply, or over the change of another device once the user knows of it', async () => {
+    const { editor, changes, list } = await openScreen()
+    editor.open(list.tasks[0])
+    editor.change({ title: '盘前简报' })
+    gateway.faults.loseReply('PUT schedules/:id')
+    await editor.save()
+    await editor.save()
+    expect([editor.isOpen, changes.notice]).toEqual([false, '任务已保存'])
+
+    editor.open(list.tasks[0])
+    editor.change({ title: '午间简报' })
+    Object.assign(gateway.schedules.tasks()[0], { prompt: '改过的内容', version: 9 })
+    await editor.save()
+    expect([editor.isOpen, changes.error]).toEqual([true, '任务已有其他改动，再次保存将以这里的内容为准'])
+    await editor.save()
+    expect([changes.notice, list.tasks[0].title]).toEqual(['任务已保存', '午间简报'])
   })
 
   it('opens no form for a one-off task in an unknown zone', async () => {
@@ -147,6 +193,54 @@ it('starts another run when the reply to the first one came while the user was a
   expect(new Set(sent(RUN, 'request_id')).size).toBe(2)
 })
 
+it.each([
+  [200, { status: 'queued' }, '执行请求已排队'],
+  [402, { message: '余额不足' }, '余额不足'],
+])('tells a user who comes back that a run was answered with %i', async (status, body, text) => {
+  const { actions, list, changes, next } = await openScreen()
+  gateway.faults.answer(RUN, status, body)
+  const running = actions.runNow(list.tasks[0])
+  next.showPage('chat')
+  await running
+
+  next.showPage('schedules')
+  await nextTick()
+  await until(() => !list.isLoading)
+  expect(changes.error || changes.notice).toBe(text)
+})
+
+it('deletes a task although the user looks at something else before confirming', async () => {
+  onTestFinished(registerDialogHost())
+  const { actions, list, next } = await openScreen()
+  const removing = actions.remove(list.tasks[0])
+  next.showPage('chat')
+  next.showPage('schedules')
+  resolveDialog(true)
+  await removing
+  expect(gateway.schedules.tasks()).toHaveLength(3)
+})
+
+it('neither undoes a pause nor fails a deletion that is repeated after a lost reply', async () => {
+  onTestFinished(registerDialogHost())
+  const { actions, list, changes } = await openScreen()
+  const [task] = list.tasks
+  const removeTask = () => {
+    const removing = actions.remove(task)
+    resolveDialog(true)
+    return removing
+  }
+
+  gateway.faults.loseReply('PATCH schedules/:id')
+  await actions.toggle(task)
+  await actions.toggle(task)
+  expect([changes.error, list.tasks[0].enabled]).toEqual(['', false])
+
+  gateway.faults.loseReply('DELETE schedules/:id')
+  await removeTask()
+  await removeTask()
+  expect([changes.error, list.tasks.length]).toEqual(['', 3])
+})
+
 it('shows the task as another device left it when pausing conflicts', async () => {
   const { actions, list, changes } = await openScreen()
   Object.assign(gateway.schedules.tasks()[0], { title: '改过的简报', version: 2 })
@@ -187,9 +281,14 @@ it('takes a reply that is no task for a failed pause, and shows no error that is
 })
 
 it('forgets everything and asks for nothing once the user is cleared', async () => {
-  const { editor, list, next } = await openNewTask()
+  const { actions, changes, editor, list, next } = await openNewTask()
+  const reply = gateway.faults.hold(RUN)
+  const running = actions.runNow(list.tasks[0])
+  await reply.arrived
   next.clearUserState()
   next.showPage('schedules')
-  await nextTick()
+  reply.release()
+  await running
   expect([list.tasks, list.isLoading, editor.isOpen, editor.form.title]).toEqual([[], false, false, ''])
+  expect([changes.isBusy, changes.notice]).toEqual([false, ''])
 })

@@ -1,7 +1,7 @@
 /** What is wrong with a form, and what is sent for it. Messages beside a field end with "。", thrown ones do not. */
 import { isTimeText } from '@/components/popups/calendar/dateText'
 import { errorText } from '@/services/api/errorText'
-import type { SchedulePayload, ScheduleRule } from '@/services/api/records/schedules'
+import type { Schedule, SchedulePayload, ScheduleRule } from '@/services/api/records/schedules'
 import { instantToZonedInput, isKnownZone, zonedLocalToUtc } from '../zonedTime/wallClock'
 import { cronFields, WORKING_DAYS, type ScheduleForm } from './scheduleForm'
 
@@ -105,4 +105,11 @@ export function scheduleFormToPayload(form: ScheduleForm, now = Date.now()): Sch
 
   const providers = form.deliveryMode === 'im' ? [...form.providers] : []
   return { title, prompt, kind, timezone, model_id: null, providers, ...ruleOf(form, now) }
+}
+
+/** The same text for a payload and for the task that it was saved as. */
+export function contentOf(saved: SchedulePayload | Schedule): string {
+  const { title, prompt, kind, timezone, providers, run_at = '', interval_seconds, cron } = saved
+  const rule = { date: Date.parse(run_at), interval: interval_seconds, cron }[kind]
+  return JSON.stringify([title, prompt, kind, timezone, providers, rule])
 }

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { errorText, failureText } from '@/services/api/errorText'
 import { GatewayApi } from '@/services/api/gatewayApi'
 import type { Schedule, SchedulePayload } from '@/services/api/records/schedules'
@@ -8,13 +8,19 @@ import { newScheduleRequestId } from '../scheduleRequestId'
 import type { TaskList } from '../tasks/useTaskList'
 import type { ScheduleChanges } from '../useScheduleChanges'
 import { defaultScheduleForm, scheduleToForm, type ScheduleForm } from './scheduleForm'
-import { scheduleFormToPayload, validateScheduleForm, type CheckedField, type FieldMessages } from './schedulePayload'
+import {
+  contentOf,
+  scheduleFormToPayload,
+  validateScheduleForm,
+  type CheckedField,
+  type FieldMessages,
+} from './schedulePayload'
 
 /** The dialog in which a task is created or edited. */
 export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges, list: TaskList) {
   const previewGuard = visit.createGuard()
   const isOpen = ref(false)
-  /** The task as it was when the dialog opened; null for a new one. */
+  /** The task as it was last read; null for a new one. */
   const edited = shallowRef<Schedule | null>(null)
   const form = shallowRef<Readonly<ScheduleForm>>(defaultScheduleForm)
   const previewTimes = shallowRef<string[]>([])
@@ -22,8 +28,8 @@ export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges,
   /** A count, so that each attempt checks the start against the clock again. */
   const attemptCount = ref(0)
   const leftFields = shallowRef<CheckedField[]>([])
-  /** The same payload keeps its id, so saving again after a lost reply makes no second task. */
-  let lastCreation = { payloadText: '', requestId: '' }
+  /** By content. Kept until the outcome is known, so that creating again after a lost reply makes no second task. */
+  const creationIds = new Map<string, string>()
 
   const messages = computed((): FieldMessages => {
     const all = validateScheduleForm(form.value)
@@ -42,7 +48,6 @@ export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges,
     form.value = defaultScheduleForm
     attemptCount.value = 0
     leftFields.value = []
-    lastCreation = { payloadText: '', requestId: '' }
     dropPreview()
   }
 
@@ -61,7 +66,13 @@ export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges,
   }
 
   function close() {
-    if (!changes.isBusy) reset()
+    if (changes.isBusy) return
+    if (attemptCount.value > 0) {
+      // A save that seemed to fail may have gone through. The list tells; the error would invite another try.
+      changes.error = ''
+      void list.load()
+    }
+    reset()
   }
 
   function change(fields: Partial<ScheduleForm>) {
@@ -98,20 +109,33 @@ export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges,
     }
   }
 
-  function send(payload: SchedulePayload): Promise<unknown> {
-    const task = edited.value
-    if (task) return GatewayApi.schedules.update(task.id, { ...payload, expected_version: task.version })
+  async function create(payload: SchedulePayload): Promise<void> {
+    const content = contentOf(payload)
+    const requestId = creationIds.get(content) ?? newScheduleRequestId()
+    creationIds.set(content, requestId)
+    await GatewayApi.schedules.create({ ...payload, client_request_id: requestId })
+    creationIds.delete(content)
+  }
 
-    const payloadText = JSON.stringify(payload)
-    if (payloadText !== lastCreation.payloadText) lastCreation = { payloadText, requestId: newScheduleRequestId() }
-    return GatewayApi.schedules.create({ ...payload, client_request_id: lastCreation.requestId })
+  async function update(task: Schedule, payload: SchedulePayload): Promise<void> {
+    try {
+      await GatewayApi.schedules.update(task.id, { ...payload, expected_version: task.version })
+    } catch (failure) {
+      const stored = await list.findAfterConflict(task.id, failure)
+      if (!stored) throw failure
+      // An earlier save has gone through, and only its reply was lost.
+      if (contentOf(stored) === contentOf(payload)) return
+      edited.value = stored
+      throw new Error('任务已有其他改动，再次保存将以这里的内容为准')
+    }
   }
 
   async function save(): Promise<void> {
     if (!isSubmittable()) return
     await changes.run(async isWanted => {
       const sentForm = form.value
-      await send(scheduleFormToPayload(sentForm))
+      const payload = scheduleFormToPayload(sentForm)
+      await (edited.value ? update(edited.value, payload) : create(payload))
       if (!isWanted()) return
 
       // The native app reports keystrokes late, so one may arrive after the fields were locked.
@@ -119,11 +143,26 @@ export function useScheduleEditor(visit: SectionVisit, changes: ScheduleChanges,
       changes.notice = isUnchanged ? '任务已保存' : '此前设置已保存，当前新修改尚未保存'
       if (isUnchanged) reset()
       await list.load()
+      if (isUnchanged || !isWanted()) return
+
+      // The next save changes this task: it neither makes a second one nor conflicts with this save.
+      const isSaved = (task: Schedule) =>
+        edited.value ? task.id === edited.value.id : contentOf(task) === contentOf(payload)
+      edited.value = list.tasks.find(isSaved) ?? edited.value
     })
   }
 
   visit.onEnd(() => (isPreviewing.value = false))
-  visit.onAccountChange(reset)
+  visit.onAccountChange(() => {
+    reset()
+    creationIds.clear()
+  })
+
+  // What the user finds in the list has been created: asking for the same once more means another task.
+  watch(
+    () => list.tasks,
+    tasks => isOpen.value || tasks.forEach(task => creationIds.delete(contentOf(task))),
+  )
 
   const state = { isOpen, edited, form, messages, attemptCount, previewTimes, isPreviewing }
   return reactive({ ...state, open, close, change, leave, preview, save })
