@@ -115,6 +115,13 @@ describe('messages', () => {
     expect(gateway.conversation.effects(body.request_id)).toHaveLength(1)
   })
 
+  it('reports a futures backtest, which has no benchmark', async () => {
+    const { runId } = await start('写一个期货策略并回测')
+    const answer = JSON.stringify(gateway.conversation.runEvents(runId))
+    expect(answer).toContain('累计收益')
+    expect(answer).not.toContain('NaN')
+  })
+
   it.each([
     ['nothing to say', { text: ' ' }],
     ['no request id', { request_id: undefined }],

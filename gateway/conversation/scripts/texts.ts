@@ -107,9 +107,11 @@ ${SAMPLE_NOTICE}`
 }
 
 export function backtestAnswer(title: string, strategyId: string, backtestId: string, metrics: Metrics): string {
+  // Futures have no benchmark.
+  const benchmark = 'benchmark_return' in metrics ? `，同期基准为 ${percent(metrics.benchmark_return)}` : ''
   return `[${title}](mirt://strategy/${strategyId})的[回测](mirt://strategy-backtest/${backtestId})已经完成：
 
-- 累计收益 **${percent(metrics.total_return)}**，同期基准为 ${percent(metrics.benchmark_return)}
+- 累计收益 **${percent(metrics.total_return)}**${benchmark}
 - 夏普比率 ${metrics.sharpe.toFixed(2)}，最大回撤 ${percent(-metrics.max_drawdown)}
 - 共成交 ${metrics.trade_count} 笔，已计入佣金
 
