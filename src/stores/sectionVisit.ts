@@ -26,7 +26,7 @@ export function useSectionVisit(isInSight: () => boolean) {
 
   return {
     isActive,
-    /** Take one for each thing that loads by itself. */
+    /** One for each thing that loads by itself. Not for what the user does: a look at another window would undo it. */
     createGuard: () => useRequestGuard(() => visitCount.value),
     /** The place to forget what was read. It runs at once, so before the next visit loads. */
     onAccountChange: (forget: () => void) => void watch(account, forget, { flush: 'sync' }),

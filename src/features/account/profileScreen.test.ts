@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { until } from '@test/support/nextStore'
+import { comeBack } from '@test/support/pageHooks'
 import { useSectionRig } from '@test/support/section'
 import { expect, it, onTestFinished } from 'vitest'
 import { reactive } from 'vue'
-import { registerDialogHost, resolveDialog } from '@/components/dialog/dialogs'
+import { registerDialogHost, resolveDialog, useDialogState } from '@/components/dialog/dialogs'
 import { summarizeBillingEntry } from './amounts/billSummary'
 import { createProfileScreen } from './useProfileScreen'
 
@@ -79,12 +80,19 @@ it('opens no bill after the user has left', async () => {
   expect([openBill.entry, openBill.isReading]).toEqual([null, false])
 })
 
-it('stays signed in when the section was left while the question was open', async () => {
+it('takes back the question of the sign-out with the section, but not for a look at another window', async () => {
   onTestFinished(registerDialogHost())
   const { signOut, props, auth } = await openScreen()
   const asking = signOut.confirmLogout()
   props.active = false
-  resolveDialog(true)
+  expect(useDialogState().value.visible).toBe(false)
   await asking
   expect(auth.session).not.toBeNull()
+
+  props.active = true
+  const askingAgain = signOut.confirmLogout()
+  await comeBack()
+  resolveDialog(true)
+  await askingAgain
+  expect(auth.session).toBeNull()
 })

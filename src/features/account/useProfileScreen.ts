@@ -36,7 +36,7 @@ export function createProfileScreen(props: NextProfileProps) {
   const activity = useActivity(visit)
   const bills = useBills(visit)
   const openBill = useOpenBill(visit, banner)
-  const signOut = useSignOut(visit)
+  const signOut = useSignOut(() => props.active)
 
   /** Rises whenever things may have moved: what is placed by a measured position is out of date then. */
   const layoutVersion = ref(0)
