@@ -1,5 +1,5 @@
 import { computed, onMounted, ref } from 'vue'
-import { confirmDialog } from '@/components/dialog/dialogs'
+import { useQuestion } from '@/components/dialog/useQuestion'
 import { copyText } from '@/platform/input/clipboard'
 import { AppConfig } from '@/platform/config'
 import { savePicture } from '@/platform/pictures/savePicture'
@@ -21,6 +21,7 @@ export function useResearchShare(
   onRevoked: () => void,
 ) {
   const guard = useRequestGuard()
+  const ask = useQuestion()
   const poster = useSharePoster(source)
   const linkState = ref<'loading' | 'ready' | 'error'>('loading')
   const shareUrl = ref('')
@@ -81,7 +82,7 @@ export function useResearchShare(
     task.value = 'revoking'
     error.value = ''
     try {
-      if (!(await confirmDialog(RevokeQuestion)) || !isWanted()) return
+      if (!(await ask(RevokeQuestion))) return
       await researchApiOf(source.kind).revokeShare(source.runId)
       if (isWanted()) onRevoked()
     } catch {

@@ -121,13 +121,18 @@ describe('following', () => {
     expect(runs.runKey).not.toBe(runKey)
   })
 
-  it('closes the share dialog and the symbol with a new attempt', async () => {
-    const { runs, panes, overlays, events } = await openStrategy()
+  it('closes the share dialog and the symbol with a new attempt, not for a look at another window', async () => {
+    const { runs, panes, overlays, events, isPageVisible } = await openStrategy()
     panes.show('results')
     await until(() => runs.liveRun?.research_cursor && runs.chart.curve)
     overlays.openShare()
     overlays.openSymbol(' 600000.SH ', '600000.sh')
     expect([overlays.isSharing, overlays.hostedSymbol?.name]).toEqual([true, undefined])
+    isPageVisible.value = false
+    await nextTick()
+    isPageVisible.value = true
+    await nextTick()
+    expect(overlays.isSharing).toBe(true)
 
     gateway.research.retry(runs.runId)
     await until(() => !overlays.isSharing)

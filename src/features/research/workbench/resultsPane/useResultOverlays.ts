@@ -19,7 +19,8 @@ interface Needs extends Context {
 }
 
 /** What opens above the results: the share dialog, a symbol's drawer, the explanation of a metric. */
-export function useResultOverlays({ kind, props, emit, next, isShown, doc, panes, runs, tuning }: Needs) {
+export function useResultOverlays(needs: Needs) {
+  const { kind, props, emit, next, isPageVisible, isShown, doc, panes, runs, tuning } = needs
   const isSharing = ref(false)
   const metricHelp = shallowRef<MetricHelp | null>(null)
   /** In the view's own drawer, and in the host's. */
@@ -81,9 +82,10 @@ export function useResultOverlays({ kind, props, emit, next, isShown, doc, panes
       if (hostedSymbol.value) releaseHostedSymbol(hostedSymbol.value)
     },
   )
+  // A look at another window leaves it open: that is where the link gets pasted.
   watch(
-    () => panes.areResultsVisible,
-    () => (isSharing.value = false),
+    () => isPageVisible() && !panes.areResultsVisible,
+    haveResultsGone => haveResultsGone && (isSharing.value = false),
   )
   watch(
     [() => runs.runId, () => tuning.batchId, () => tuning.candidateRunId, () => props.active, () => panes.activePane],
