@@ -44,6 +44,14 @@ it('keeps the message of a failed delete through the reload', async () => {
   expect([actions.errorText, queries().length]).toEqual(['删除失败', 2])
 })
 
+it('deletes what the user was asked about, also when the conversation changes under the question', async () => {
+  const { library, next } = await open({ kind: 'factor' })
+  const deleting = library.deleteAsset(library.items[0])
+  next.newSession()
+  await deleting
+  expect(gateway.requests('DELETE factors/:id')).toHaveLength(1)
+})
+
 it('creates one asset, however often its replies are lost', async () => {
   const { creation, doc, actions } = await open({ kind: 'factor' })
   const form = { market: 'stock', codeType: 'python', title: '新因子', description: '' } as const

@@ -6,19 +6,17 @@ import { useRequestGuard } from '@/stores/requestGuard'
 import { ResearchKinds } from '../../kinds'
 import type { Context } from '../core/context'
 import type { Actions } from '../core/useActions'
-import type { OpenDocument } from '../document/useOpenDocument'
 import type { DocumentOpening } from '../document/useOpening'
 
 const SEARCH_DELAY_MS = 300
 
 interface Needs extends Context {
-  doc: OpenDocument
   actions: Actions
   opening: DocumentOpening
 }
 
 /** The user's factors or strategies, page by page, by market and search text. */
-export function useLibrary({ kind, api, confirm, isShown, sessionScopeKey, doc, actions, opening }: Needs) {
+export function useLibrary({ kind, api, confirm, isShown, sessionScopeKey, actions, opening }: Needs) {
   const { noun } = ResearchKinds[kind]
   const search = ref('')
   const market = ref('all')
@@ -36,6 +34,7 @@ export function useLibrary({ kind, api, confirm, isShown, sessionScopeKey, doc, 
   const query = computed(() => search.value.trim())
   const isOnScreen = computed(() => isShown() && opening.screen === 'library')
   const guard = useRequestGuard(sessionScopeKey, () => isOnScreen.value)
+  const userGuard = useRequestGuard()
   const searchDelay = useDelay(load, SEARCH_DELAY_MS)
 
   /** A reload reads as many pages as were shown. */
@@ -127,12 +126,13 @@ export function useLibrary({ kind, api, confirm, isShown, sessionScopeKey, doc, 
 
   async function deleteAsset(item: ResearchListItem) {
     if (item.factor_kind === 'ml') return
-    const isInScope = doc.captureScope()
+    // Not the conversation's scope: that of a message just sent changes when its reply comes.
+    const isSameUser = userGuard.capture()
     const isConfirmed = await confirm({ title: `删除${noun}`, content: `确认删除“${item.title}”？`, danger: true })
-    if (!isConfirmed || !isInScope()) return
+    if (!isConfirmed || !isSameUser()) return
     await actions.runAction(() => api.remove(item.id))
     // Also after a failure: it may have been the reply alone that was lost.
-    if (isInScope()) await reload()
+    if (isSameUser()) await reload()
   }
 
   watch(sessionScopeKey, () => {
