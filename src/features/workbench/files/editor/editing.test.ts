@@ -3,6 +3,7 @@ import { answerDialog, useFilePanelRig } from '@test/support/filePanel'
 import { until } from '@test/support/nextStore'
 import { aFileTab } from '@test/support/shell'
 import { expect, it } from 'vitest'
+import { useDialogState } from '@/components/dialog/dialogs'
 import type { WorkspaceSaveRequest } from '@/services/api/records/workspaceFiles'
 import { comeBack } from '@test/support/pageHooks'
 
@@ -100,6 +101,16 @@ it('keeps what is typed during a reload', async () => {
   held.release()
   await reloading
   expect([tab.draft, file.saveState.status]).toEqual(['three', 'conflict'])
+})
+
+it('takes back the question of a reload when the agent opens another file', async () => {
+  const { next, file, tab, type } = await openEditor()
+  type('mine')
+  const reloading = file.reload()
+  next.openTab({ id: 'file:b.py', kind: 'file', path: 'b.py', title: 'b.py' })
+  expect(useDialogState().value.visible).toBe(false)
+  await reloading
+  expect(tab.draft).toBe('mine')
 })
 
 it('forgets a conflict when the shell closes its tab', async () => {

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
-import { confirmDialog } from '@/components/dialog/dialogs'
+import { useQuestion } from '@/components/dialog/useQuestion'
 import type { CodeEditorHandle } from '@/components/editor/editorProps'
 import { downloadWorkspaceFiles, openWorkspaceDocument } from '@/features/conversation/transfer/downloads'
 import type { FontSize } from '@/stores/fontSize'
@@ -22,6 +22,7 @@ interface Needs extends PanelContext {
 
 /** The file of the current tab: how it shows, and what the user does with it. */
 export function useFileDocument({ next, view, actions, autosave, preview }: Needs) {
+  const ask = useQuestion(() => view.currentTab?.id)
   const wrapLines = ref(false)
   const fontSize = ref<FontSize>('md')
   const wantsSource = ref(false)
@@ -57,8 +58,7 @@ export function useFileDocument({ next, view, actions, autosave, preview }: Need
   }
 
   async function reload(asksFirst = isDirty.value): Promise<void> {
-    const isOnSameTab = actions.captureTab()
-    if (asksFirst && !((await confirmDialog(RELOAD_QUESTION)) && isOnSameTab())) return
+    if (asksFirst && !(await ask(RELOAD_QUESTION))) return
     await runOnTab(tab => {
       if (hasDraft.value) return autosave.reload(tab.id)
       // A text file without a draft is one whose first read has failed.
