@@ -104,7 +104,14 @@ it('follows an account through its tables, its log and its source, on a very wid
   await button('加载更早日志').scrollIntoViewIfNeeded()
   await expect.poll(() => lines.count()).toBeGreaterThan(50)
   await app.expectAccessible()
-  const [download] = await Promise.all([page.waitForEvent('download'), button('下载日志').click()])
+  const log = gateway.faults.hold('GET simulation-accounts/:id/logs/download')
+  const downloading = page.waitForEvent('download')
+  await button('下载日志').click()
+  await log.arrived
+  await app.setVisibility('hidden')
+  log.release()
+  const download = await downloading
+  await app.setVisibility('visible')
   expect(download.suggestedFilename()).toBe('simulation-logs.txt')
 
   await tab('策略源码').click()

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { confirmDialog, type ConfirmOptions } from '@/components/dialog/dialogs'
+import type { ConfirmOptions } from '@/components/dialog/dialogs'
+import { useQuestion } from '@/components/dialog/useQuestion'
 import { errorText } from '@/services/api/errorText'
 import type { Query } from '@/services/api/operations/calls'
 import { useRequestGuard } from '@/stores/requestGuard'
@@ -29,9 +30,9 @@ interface Needs {
  */
 export function useAccountActions({ scope, shownId, shownTitle, onDone }: Needs) {
   const userGuard = useRequestGuard()
-  const guard = scope.createGuard()
-  // Switching windows while the dialog is open does not cancel the action.
-  const questionGuard = useRequestGuard(() => scope.id.value)
+  // Not the screen's own guard: a look at another window would silently stop a download.
+  const downloadGuard = useRequestGuard(() => scope.id.value)
+  const ask = useQuestion(() => scope.id.value)
   const busyIds = reactive(new Set<string>())
   const failures = reactive(new Map<string, { text: string; fullText: string }>())
   const downloadError = ref('')
@@ -45,9 +46,7 @@ export function useAccountActions({ scope, shownId, shownTitle, onDone }: Needs)
 
   async function controlAccount(action: AccountAction) {
     const question = Questions[action]
-    const isSameAccount = questionGuard.capture()
-    if (isControlling.value || (question && !(await confirmDialog(question)))) return
-    if (!isSameAccount() || !scope.canLoad() || isControlling.value) return
+    if (isControlling.value || (question && !(await ask(question)))) return
 
     const isSameUser = userGuard.capture()
     const id = scope.id.value
@@ -66,7 +65,7 @@ export function useAccountActions({ scope, shownId, shownTitle, onDone }: Needs)
   }
 
   async function downloadSimulationFile(resource: SimulationDownload, query?: Query) {
-    const isWanted = guard.capture()
+    const isWanted = downloadGuard.capture()
     failures.delete(scope.id.value)
     downloadError.value = ''
     try {

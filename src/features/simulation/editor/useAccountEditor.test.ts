@@ -120,6 +120,21 @@ describe('creating', () => {
 })
 
 describe('editing', () => {
+  it('tells of a save that ends while the screen is out of sight, or after a poll has shown its version', async () => {
+    const { editor, props, events } = await openEditor(SampleAccounts.futures.id)
+    editor.name = '改名'
+    const reply = gateway.faults.hold(UPDATE)
+    const saving = editor.saveSimulationAccount()
+    await reply.arrived
+    props.active = false
+    props.account = { ...props.account!, binding: { ...props.account!.binding!, version_id: 'v9' } }
+    await nextTick()
+    expect(editor.step).toBe('saving')
+    reply.release()
+    await saving
+    expect(events.saved).toHaveBeenCalledOnce()
+  })
+
   it('closes without a request when nothing changed', async () => {
     const { editor, events } = await openEditor(SampleAccounts.legacy.id)
     await editor.saveSimulationAccount()

@@ -49,6 +49,12 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
   ]
   const createGuard = () => useRequestGuard(...subject, () => props.active)
   const guard = createGuard()
+  // A save outlasts a look at another window, and a poll that shows the new version before the save is answered.
+  const saveGuard = useRequestGuard(
+    () => props.open,
+    () => props.account?.simulationAccountId,
+  )
+  let isSaveWanted: IsWanted = () => false
 
   const choice = useStrategyChoice(createGuard(), () => props.account?.market)
   const name = ref('')
@@ -74,7 +80,10 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     return isEditing.value || (isValidCash(cash.value) && choice.isVersionKnown && quota.value?.can_create === true)
   })
 
+  const isSaving = () => step.value === 'saving' && isSaveWanted()
+
   function fillFields() {
+    if (isSaving()) return
     const { account, initialVersion } = props
     name.value = pending.value?.name ?? account?.accountName ?? ''
     cash.value = String(pending.value?.init_cash ?? DEFAULT_CASH)
@@ -168,7 +177,8 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
 
   async function saveSimulationAccount() {
     if (!canSave.value) return
-    const isWanted = guard.begin()
+    const isWanted = saveGuard.begin()
+    isSaveWanted = isWanted
     step.value = 'saving'
     lastError.value = ''
     try {
@@ -192,7 +202,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     { flush: 'sync' },
   )
   watch(subject, fillFields, { immediate: true })
-  watch([...subject, () => props.active], () => isShown.value && loadEditorData(), { immediate: true })
+  watch([...subject, () => props.active], () => isShown.value && !isSaving() && loadEditorData(), { immediate: true })
 
   return reactive({
     choice,

@@ -31,7 +31,8 @@ export function useDailyReports(scope: TabScope) {
 }
 
 export function useReportDownload(scope: TabScope) {
-  const guard = useRequestGuard(scope.accountId, scope.isLive)
+  // A look at another window does not stop the download.
+  const guard = useRequestGuard(scope.accountId)
   const isDownloading = ref(false)
   const downloadError = ref('')
 
