@@ -31,6 +31,18 @@ it('ends a pick that the user cancels, and one that the browser would ignore', a
   await expect(chooseFiles(2)).rejects.toThrow('已取消选择文件')
 })
 
+it('starts anew after a pick whose end the browser has not told', async () => {
+  const forgotten = vi.fn()
+  chooseFiles(2).finally(forgotten)
+  const picking = chooseFiles(2)
+  const inputs = document.querySelectorAll('input')
+  expect(inputs).toHaveLength(1)
+  Object.defineProperty(inputs[0], 'files', { value: [new File(['abc'], 'a.csv')] })
+  inputs[0].dispatchEvent(new Event('change'))
+  expect(await picking).toMatchObject([{ name: 'a.csv', size: 3 }])
+  expect(forgotten).not.toHaveBeenCalled()
+})
+
 it('hands a download to the browser, and frees it only later', async () => {
   vi.stubGlobal('fetch', async () => new Response('abc'))
   await saveDownload(download)

@@ -37,6 +37,3 @@ export const IS_END_OF_PICK_CERTAIN: boolean = true
 
 /** Safari ignores a chooser that is opened later than in the user's press, without any event. */
 export const OPENS_ONLY_IN_PRESS: boolean = false
-
-/** Shows the chooser of a pick that still waits. Only older browsers need it: they never tell that it was closed. */
-export function reopenFileChooser(): void {}

@@ -26,9 +26,10 @@ beforeEach(() => {
   lendCredential(gateway)
 })
 
-function open({ referenceCount = 0 } = {}) {
+function open({ referenceCount = 0, isShown = (): boolean => true } = {}) {
   const ready: string[] = []
   const store = createUploadStore('new', {
+    isShown,
     referenceCount: () => referenceCount,
     onReady: receipt => ready.push(receipt.reference.path),
   })
@@ -78,6 +79,18 @@ describe('uploading', () => {
     expect([gateway.requests(PUT).length, platform.storage.size]).toEqual([3, 0])
   })
 
+  it('takes further files while one is being sent', async () => {
+    const store = open()
+    const first = gateway.faults.hold(PUT)
+    const picks = [store.pick(aFile('a.txt'))]
+    await first.arrived
+    picks.push(store.pick(aFile('b.txt')))
+    await vi.waitFor(() => expect(store.statuses()).toEqual(['uploading', 'pending']))
+    first.release()
+    await Promise.all(picks)
+    expect(store.ready).toEqual(['uploads/a.txt', 'uploads/b.txt'])
+  })
+
   it('has a row as soon as a file is picked, so that the message waits for it', async () => {
     const store = open()
     const limits = { max_file_bytes: 9, max_batch_files: 9, max_batch_bytes: 9, max_references: 9 }
@@ -97,6 +110,12 @@ describe('uploading', () => {
     chooser.mock.calls[0][0].fail({ errMsg: 'chooseMessageFile:fail cancel' })
     await expect(choosing).rejects.toThrow('已取消选择文件')
     expect(store.isPicking.value).toBe(false)
+  })
+
+  it('opens no chooser over a conversation that was opened while the limits were read', async () => {
+    const store = open({ isShown: () => false })
+    await store.pick(aFile())
+    expect([device.picks.length, store.statuses()]).toEqual([1, []])
   })
 
   it('finds its record again after a lost creation', async () => {

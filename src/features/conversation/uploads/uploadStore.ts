@@ -1,12 +1,7 @@
 /** The uploads of one composer: a row for each picked file, from the pick until it is in the workspace. */
 import { UploadTexts } from './uploadWording'
-import { ref } from 'vue'
-import {
-  chooseFiles,
-  IS_END_OF_PICK_CERTAIN,
-  OPENS_ONLY_IN_PRESS,
-  reopenFileChooser,
-} from '@/platform/files/chooseFiles'
+import { computed, ref } from 'vue'
+import { chooseFiles, IS_END_OF_PICK_CERTAIN, OPENS_ONLY_IN_PRESS } from '@/platform/files/chooseFiles'
 import { removePickedCopies } from '@/platform/files/pickedCopies'
 import type { PickedFile } from '@/platform/files/pickedFile'
 import { GatewayApi } from '@/services/api/gatewayApi'
@@ -22,6 +17,8 @@ import { cancelUploadRecord, checkUploadRecord, forgetRecord } from './uploadRec
 import { isUnfinished, type UploadEntry } from './uploadRow'
 
 interface UploadHost {
+  /** Whether the user still looks at this composer. */
+  isShown(): boolean
   /** How many references the message being written holds already. */
   referenceCount(): number
   /** Told once for each finished upload, with the conversation that it belongs to by then. */
@@ -46,12 +43,14 @@ const isUnderWay = ({ row }: UploadEntry) => row.status === 'pending' || row.sta
 export function createUploadStore(conversationKey: string, host: UploadHost) {
   const list = createUploadList(conversationKey, host.onReady, requestId => void check(requestId))
   const { entries, isAlive } = list
+  /** From the press to the end of the chooser. On the web each press opens the chooser anew instead. */
   let isChoosing = false
   /**
-   * The chooser is open, or what was picked has no row yet: on Android the app first copies it, which takes seconds for a
-   * large file, and on the web the upload limits may still be on their way.
+   * How many choosers are open or have picked what has no row yet: on Android the app first copies it, which takes
+   * seconds for a large file, and on the web the upload limits may still be on their way.
    */
-  const isPicking = ref(false)
+  const picksUnderWay = ref(0)
+  const isPicking = computed(() => picksUnderWay.value > 0)
   /** Files go strictly one after another, also those that are retried while a batch runs. */
   let lastAttempt = Promise.resolve()
 
@@ -69,10 +68,19 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
     if (isAlive()) throw failure
   }
 
+  /** The message waits for its files meanwhile. */
+  function duringPick<Result>(step: Promise<Result>): Promise<Result> {
+    picksUnderWay.value++
+    return step.finally(() => picksUnderWay.value--)
+  }
+
+  function pickFiles(count: number): Promise<PickedFile[]> {
+    return IS_END_OF_PICK_CERTAIN ? duringPick(chooseFiles(count)) : chooseFiles(count)
+  }
+
   /** Afterwards the picker's copies of the files that no row took are removed. */
-  async function withPickedFiles(count: number, use: (files: PickedFile[]) => Promise<void>): Promise<void> {
-    isPicking.value = IS_END_OF_PICK_CERTAIN
-    const files = await chooseFiles(count).finally(() => (isPicking.value = false))
+  async function withPickedFiles(pick: Promise<PickedFile[]>, use: (files: PickedFile[]) => Promise<void>) {
+    const files = await pick
     try {
       if (isAlive()) await use(files)
     } finally {
@@ -83,8 +91,7 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
 
   /** The rows are there as soon as the limits are: until then the message could be sent without its files. */
   async function startFiles(files: PickedFile[], limitsReply: Promise<UploadLimits>): Promise<void> {
-    isPicking.value = true
-    const limits = await limitsReply.finally(() => (isPicking.value = false))
+    const limits = await duringPick(limitsReply)
     if (!isAlive()) return
     assertWithinLimits(files, limits)
     const cap = Math.min(REFERENCE_LIMIT, limits.max_references)
@@ -98,21 +105,24 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
     await Promise.all(added.map(upload))
   }
 
-  async function choose(): Promise<void> {
-    if (!isAlive()) return
-    if (isChoosing) return reopenFileChooser()
+  async function chooseWithin(limits: Promise<UploadLimits>): Promise<PickedFile[]> {
+    if (OPENS_ONLY_IN_PRESS) return pickFiles(REFERENCE_LIMIT)
     isChoosing = true
     try {
-      const limits = GatewayApi.workspace.uploadLimits().then(readUploadLimits)
-      // On the web they arrive while the user picks, and a failure is told only once a file needs them.
-      limits.catch(ignore)
-      const count = OPENS_ONLY_IN_PRESS ? REFERENCE_LIMIT : (await limits).max_batch_files
-      if (isAlive()) await withPickedFiles(count, files => startFiles(files, limits))
-    } catch (failure) {
-      failWhileAlive(failure)
+      const { max_batch_files } = await limits
+      // Over another conversation the user would pick for that one.
+      return isAlive() && host.isShown() ? await pickFiles(max_batch_files) : []
     } finally {
       isChoosing = false
     }
+  }
+
+  async function choose(): Promise<void> {
+    if (!isAlive() || isChoosing) return
+    const limits = GatewayApi.workspace.uploadLimits().then(readUploadLimits)
+    // On the web they arrive while the user picks, and a failure is told only once a file needs them.
+    limits.catch(ignore)
+    await withPickedFiles(chooseWithin(limits), files => startFiles(files, limits)).catch(failWhileAlive)
   }
 
   /** Reads the record of one unfinished row, or of all of them; a cancel that was asked for is completed. */
@@ -152,7 +162,7 @@ export function createUploadStore(conversationKey: string, host: UploadHost) {
 
   async function reselect(requestId: string): Promise<void> {
     const entry = entryOf(requestId)
-    if (entry) await withPickedFiles(1, ([file]) => uploadAgain(entry, file)).catch(failWhileAlive)
+    if (entry) await withPickedFiles(pickFiles(1), ([file]) => uploadAgain(entry, file)).catch(failWhileAlive)
   }
 
   function dispose(): void {

@@ -29,9 +29,11 @@ export function useComposerUploads(currentKey: () => string, reportReady: (uploa
 
   function createStore(): UploadStore {
     const { generation } = next
+    const isShown = () => shownStore.value === store
     const store: UploadStore = createUploadStore(currentKey(), {
+      isShown,
       referenceCount() {
-        if (shownStore.value !== store) return 0
+        if (!isShown()) return 0
         return countDistinctReferences([...next.workspaceReferences, ...next.assetReferences])
       },
       onReady(receipt, conversationKey) {
