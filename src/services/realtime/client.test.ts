@@ -46,7 +46,7 @@ describe('connecting', () => {
     expect([client.state, socket().isClosed, session.errors, vi.getTimerCount()]).toEqual(['disconnected', true, [], 0])
   })
 
-  it('backs off up to 30 s, with jitter, and starts again after a hello', async () => {
+  it('backs off up to 30 s, with jitter, until a connection has answered a ping', async () => {
     let random = 0.5
     const { sockets, socket, wait, dial, greet } = realtimeRig({ random: () => random })
     async function expectRetryAfter(delayMs: number) {
@@ -59,8 +59,14 @@ describe('connecting', () => {
     }
 
     await dial()
-    for (const seconds of [1, 2, 4, 8, 15, 30, 30]) await expectRetryAfter(seconds * 1000)
+    for (const seconds of [1, 2, 4, 8, 15, 30]) {
+      // As in maintenance, when a server takes the connection only to end it.
+      greet()
+      await expectRetryAfter(seconds * 1000)
+    }
     greet()
+    await wait(15_000)
+    socket().receive({ type: 'pong' })
     random = 0
     await expectRetryAfter(800)
   })

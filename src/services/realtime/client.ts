@@ -40,7 +40,10 @@ export class RealtimeClient {
   private generation = 0
   /** The counter behind the commands' request ids; never reset. */
   private sequence = 0
-  /** Failures in a row since the last hello. */
+  /**
+   * Failures since a connection last answered a ping. A hello alone doesn't end the row: in maintenance a server greets
+   * and hangs up, and all clients would be back every second.
+   */
   private retry = 0
   /** The user that the connection and the subscriptions belong to. */
   private user = ''
@@ -147,6 +150,7 @@ export class RealtimeClient {
       nextRequestId: () => `next-${++this.sequence}`,
       admitFrame: () => this.admitFrame(),
       onHello: () => this.connected(),
+      onPong: () => (this.retry = 0),
       onEvent: frame => this.channels.receive(frame),
       onChannelError: (channel, error) => this.channels.report(channel, error),
       onFailure: failure => this.failed(failure),
@@ -167,7 +171,6 @@ export class RealtimeClient {
   }
 
   private connected(): void {
-    this.retry = 0
     this.takeAttempt()?.resolve()
     this.setState('connected')
     this.channels.subscribeAll()

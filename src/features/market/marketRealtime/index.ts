@@ -26,6 +26,7 @@ const marketSubscriptions = new Map<string, MarketSubscription>()
 let marketSocketState: MarketSocketState = 'idle'
 let link: BrokerLink | null = null
 let reconnectTimer: ReturnType<typeof setTimeout> | undefined
+/** Reconnects since a connection last held for a heart-beat: a broker in trouble may greet and hang up at once. */
 let attempts = 0
 
 const marketSocketUrl = () => AppConfig.marketWsUrl.trim()
@@ -38,7 +39,6 @@ function setMarketSocketState(state: MarketSocketState) {
 }
 
 function subscribeAll() {
-  attempts = 0
   setMarketSocketState('connected')
   link?.sendFramesWithRetry([...marketSubscriptions.values()].map(frameFor))
 }
@@ -63,7 +63,12 @@ function reconnectLater() {
 function connectMarketSocket() {
   if (link) return
   setMarketSocketState('connecting')
-  link = openBrokerLink(marketSocketUrl(), { onConnected: subscribeAll, onMessage: deliver, onLost: reconnectLater })
+  link = openBrokerLink(marketSocketUrl(), {
+    onConnected: subscribeAll,
+    onBeat: () => (attempts = 0),
+    onMessage: deliver,
+    onLost: reconnectLater,
+  })
   if (!link) setMarketSocketState('error')
 }
 

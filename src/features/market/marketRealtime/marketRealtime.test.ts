@@ -85,7 +85,7 @@ it('reads frames however they are cut, also from bytes', () => {
   expect(listener.mock.calls.map(([tick]) => tick.price)).toEqual([1, 2])
 })
 
-it('tries again after 1, 2, 4 … 30 s, from the start once connected, and gives CONNECTED 8 s', () => {
+it('tries again after 1, 2, 4 … 30 s, from the start once a connection has lasted, and gives CONNECTED 8 s', () => {
   subscribe()
   function msToNextSocket() {
     const [count, start] = [sockets.length, Date.now()]
@@ -93,11 +93,12 @@ it('tries again after 1, 2, 4 … 30 s, from the start once connected, and gives
     return Date.now() - start
   }
   const afterFailure = () => (sockets.at(-1)!.on.Error(), msToNextSocket())
+  const afterGreeting = () => (sockets.at(-1)!.connect(), afterFailure())
 
-  sockets[0].connect()
-  expect(Array.from({ length: 7 }, afterFailure)).toEqual([1, 2, 4, 8, 16, 30, 30].map(seconds => seconds * 1000))
+  expect(Array.from({ length: 7 }, afterGreeting)).toEqual([1, 2, 4, 8, 16, 30, 30].map(seconds => seconds * 1000))
   sockets.at(-1)!.connect()
   expect(sockets.at(-1)!.sent[1]).toMatch(/^SUBSCRIBE/)
+  vi.advanceTimersByTime(20_000)
   expect([afterFailure(), msToNextSocket()]).toEqual([1000, 8000 + 2000])
 })
 
