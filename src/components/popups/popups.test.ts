@@ -2,7 +2,7 @@
 import { config, enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { platform } from '@test/support/fakePlatform'
+import { platform, usePlatform } from '@test/support/fakePlatform'
 import { firePage } from '@test/support/pageHooks'
 import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
 import AppCalendarHost from './AppCalendarHost.vue'
@@ -95,6 +95,17 @@ describe.each([
     await pressed
     expect([isOpen.value, events]).toEqual([false, []])
   })
+})
+
+it("stays below the mini-program's menu button", async () => {
+  usePlatform('weixin')
+  Object.assign(platform.uni, {
+    getWindowInfo: () => ({ windowWidth: 320, windowHeight: 568 }),
+    getMenuButtonBoundingClientRect: () => ({ bottom: 120 }),
+  })
+  const host = mount(AppCalendarHost)
+  await press(aDateInput())
+  expect(host.get<HTMLElement>('.calendar').element.style.top).toBe('128px')
 })
 
 it('shows one popup at a time, of either kind', async () => {

@@ -1,7 +1,8 @@
 import { computed, getCurrentInstance, nextTick, onBeforeUnmount, watch } from 'vue'
 import { usePageVisible } from '@/components/layout/usePageVisible'
 import { useSidebarCollapsed } from '@/components/layout/useSidebarCollapsed'
-import { currentWindowGeometry, measureElement } from '@/platform/screen/window'
+import { measureElement } from '@/platform/screen/window'
+import { panelViewport } from './panelViewport'
 import type { AnchorRect, PopupViewport } from './placement'
 
 interface Opening {
@@ -41,7 +42,7 @@ export function usePopupTrigger(options: PopupTriggerOptions) {
     const opening = ++openCount
     const isCurrent = () => opening === openCount && !isUnmounted && options.isUsable()
     await nextTick()
-    const viewport = currentWindowGeometry()
+    const viewport = panelViewport()
     const rect = await measureElement(anchorId, instance?.proxy)
     if (!rect?.width || !rect.height || !isCurrent()) return
     const anchor = { left: rect.left ?? 0, top: rect.top ?? 0, width: rect.width, height: rect.height }
