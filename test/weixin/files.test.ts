@@ -1,6 +1,7 @@
 import { MAIN_ROUTE } from '@test/harness/builds'
 import { openWeixin } from '@test/harness/weixin'
 import { createWeixinFiles, type Call } from '@test/harness/weixinHost/files'
+import { STOCK_TABLE_HEAD, stockRows } from '@test/support/longTable'
 import { expect, it, vi } from 'vitest'
 
 it('opens, edits and saves a file in small updates, opens its menu, and previews a sheet', async () => {
@@ -34,6 +35,19 @@ it('opens, edits and saves a file in small updates, opens its menu, and previews
   await mp.waitForText('记录 1–100 / 131')
   await mp.tapLabel('下一页')
   await mp.waitForText('记录 101–131 / 131')
+})
+
+it('shows a long document in small updates, whatever it is made of', async () => {
+  const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=files`, signedIn: true })
+  const table = STOCK_TABLE_HEAD + stockRows(1000).join('')
+  const lines = '买入 600519.SH 100 股\n'.repeat(20_000)
+  const picture = `![净值](data:image/png;base64,${'A'.repeat(1_500_000)})`
+  mp.gateway.workspace.filesOf(1001).write('研究/复盘.md', [table, lines, picture, '完'].join('\n\n'))
+
+  await mp.tapText('研究')
+  await mp.tapText('复盘.md')
+  await mp.waitFor('the document', () => mp.findAll('.file-text wx-rich-text').length > 0)
+  expect(Math.max(...mp.updateBytes)).toBeLessThan(256 * 1024)
 })
 
 it('hands a picture to the system’s viewer as a file, keeps no older copy, and tells when it fails', async () => {

@@ -106,7 +106,11 @@ function stretchAt(lines: readonly string[], at: number, context: ParseContext):
   }
 }
 
-export function parseMessageBlocks(text: string, context: ParseContext): MessageBlock[] {
+export function parseMessageBlocks(
+  text: string,
+  context: ParseContext,
+  mayHoldObjects = mayHaveObjects(text),
+): MessageBlock[] {
   const blocks: MessageBlock[] = []
   const lines = normalizeLineEnds(text).split('\n')
   let plainFrom = 0
@@ -119,7 +123,6 @@ export function parseMessageBlocks(text: string, context: ParseContext): Message
     if (content) blocks.push({ kind: 'markdown', content })
   }
 
-  const mayHoldObjects = mayHaveObjects(text)
   for (let at = 0; at < lines.length;) {
     const { end, structure, plain } = stretchAt(lines, at, context)
     const own = lines.slice(at, end)
