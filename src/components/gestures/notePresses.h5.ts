@@ -1,5 +1,5 @@
 import { ignore } from '@/utils/attempt'
-import { forgetPress, notePress } from './strayPress'
+import { noteClick, notePress } from './strayPress'
 
 // A mouse presses neighbours that lie closer together than a finger could, and a browser can tell what lies where.
 const pressableOf = (element: Element | null) => element?.closest('button') ?? element
@@ -13,8 +13,7 @@ document.addEventListener(
   },
   true,
 )
-// The browser has taken the finger for scrolling.
-document.addEventListener('pointercancel', forgetPress, true)
+document.addEventListener('click', noteClick, true)
 
 /** The document has heard of it already. */
 export const noteTouch = ignore

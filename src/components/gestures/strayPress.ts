@@ -19,7 +19,11 @@ interface Press {
 
 interface NotedPress extends Press {
   takers: unknown[]
-  isStray: boolean
+  /**
+   * Whether it may be the first half of a double one. A press that nobody takes has changed nothing: it stopped a moving
+   * list, scrolled or missed its button.
+   */
+  hasEffect?: boolean
   isSpent?: boolean
   tappedAt?: number
 }
@@ -34,7 +38,7 @@ export interface PressEvent {
 let presses: NotedPress[] = []
 
 export function notePress(press: Press): void {
-  presses = [{ ...press, takers: [], isStray: false }, ...presses.slice(0, KEPT_PRESSES - 1)]
+  presses = [{ ...press, takers: [] }, ...presses.slice(0, KEPT_PRESSES - 1)]
 }
 
 /** For a new page, whose events may count the time from another moment. */
@@ -42,14 +46,14 @@ export function forgetPresses(): void {
   presses = []
 }
 
-/** For a press that became something else, such as scrolling. */
-export function forgetPress(): void {
-  presses = presses.slice(1)
+/** For a browser, which tells of each click, also on what doesn't ask. */
+export function noteClick({ detail }: PressEvent): void {
+  if (detail && presses[0]) presses[0].hasEffect = true
 }
 
 /** For a page that has moved under the finger. */
 export function notePageMove(): void {
-  for (const press of presses) press.isUnchanged = () => false
+  for (const press of presses) press.hasEffect = true
 }
 
 /** For a long press: what lies under the finger now must not hear of its release. */
@@ -77,14 +81,13 @@ export function isStrayPress(taker: unknown, event: PressEvent): boolean {
   if (press.tappedAt !== timeStamp) return false
   if (press.isSpent) return true
   press.takers.push(taker)
+  press.hasEffect = true
 
-  // One that was left out does not count, or a button could stay dead for as long as it is pressed.
-  const before = presses.slice(place + 1).find(({ isStray }) => !isStray)
+  const before = presses.slice(place + 1).find(({ hasEffect }) => hasEffect)
   if (!before || press.at - before.at >= DOUBLE_PRESS_MS) return false
   if (Math.hypot(press.x - before.x, press.y - before.y) >= DOUBLE_PRESS_PX) return false
-  // Where nothing tells what has changed, a press that nobody took counts as none: it missed its button, or scrolled.
-  const isUnchanged = before.isUnchanged ? before.isUnchanged() : before.takers.length === 0
-  if (before.takers.includes(taker) || isUnchanged) return false
-  press.isStray = true
+  if (before.takers.includes(taker) || before.isUnchanged?.()) return false
+  // One that is left out does not count, or a button could stay dead for as long as it is pressed.
+  press.hasEffect = false
   return true
 }
