@@ -289,6 +289,22 @@ it('loads earlier turns and process pages in place, and jumps by the navigator',
   await expect.poll(() => isAtTop('问题2')).toBe(true)
 })
 
+it('jumps nowhere by the double click that closes a popover over the navigator', async () => {
+  const { page, button, distanceToEnd } = await openChat(numbered(12, n => `问题${n}`))
+  await expect.poll(distanceToEnd).toBe(0)
+  const { x, y, height } = (await page.getByRole('option', { name: '第 1 轮对话' }).boundingBox())!
+  await button(/^选择模型与思考强度/).click()
+  await page.getByRole('radio').first().waitFor()
+  await readingTime()
+  await page.mouse.dblclick(x + 10, y + height / 2)
+  await page.getByRole('radio').first().waitFor({ state: 'detached' })
+  await readingTime()
+  expect(await distanceToEnd()).toBe(0)
+
+  await page.mouse.click(x + 10, y + height / 2)
+  await expect.poll(distanceToEnd).toBeGreaterThan(0)
+})
+
 it('checks a message before editing it, and recovers the context', async () => {
   const { page, agent, button } = await openChat(['你好'])
   agent.unverifyLastMessage('session-1', '这条消息来自旧版本')
