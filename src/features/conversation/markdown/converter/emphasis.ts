@@ -3,21 +3,19 @@ import { findEmphasis } from './asterisks'
 const Strong = { open: '<strong class="md-strong">', close: '</strong>' }
 const Italic = { open: '<em class="md-em">', close: '</em>' }
 
-/** With Greek letters: "σ_p 和 β_i". */
-const Letter = 'a-z\\d\\u0370-\\u03ff'
-const Chinese = '\\u3400-\\u9fff'
-/** Inside a word the marks only pair with each other: "one_two_three", but not "按 close_price 和 open_price". */
-const InName = `[${Letter}}]_(?=[${Letter}{])(?![${Letter}]+_)`
-/** "报告_2024.md 和 明细_2024.csv", but not "以上为_PE 估值_。" */
-const InChineseName = `[${Chinese}]_(?=[a-z\\d][^_\\n]*[${Chinese}]_[a-z\\d])(?![a-z\\d${Chinese}]+_)`
-const Underscored = new RegExp(
-  `${InName}|${InChineseName}|_([${Letter}]+|[^_\\n]*[^_\\n${Letter}]|[^_\\n]+(?=_(?![${Letter}])))_`,
-  'gi',
-)
+/** Between two of these, Greek and Chinese letters among them, an underscore belongs to a name: "策略_双均线_v2.py", "y_{t-1}". */
+const Letter = '[a-z\\d{}\\u0370-\\u03ff\\u3400-\\u9fff]'
+
+/** Passes over names. `other` is what may stand between the marks. */
+function underscored(mark: string, other: string): RegExp {
+  const inside = `(?:${other}*${Letter}_+(?=${Letter}))*${other}*[^_\\s]`
+  const emphasized = `${mark}(?!\\s)(${inside})${mark}(?!${Letter}|${mark})`
+  return new RegExp(`${Letter}_+|${emphasized}`, 'gi')
+}
 
 const EmphasisRules = [
-  { mark: '__', pattern: /__([^_]+)__/g, ...Strong },
-  { mark: '_', pattern: Underscored, ...Italic },
+  { mark: '__', pattern: underscored('__', '[^_]'), ...Strong },
+  { mark: '_', pattern: underscored('_', '[^_\\n]'), ...Italic },
   // Between two figures it is the sign of a range: "3~~5%".
   { mark: '~~', pattern: /[\d%]~~\d|~~([^~]+)~~/g, open: '<del>', close: '</del>' },
 ]
