@@ -1,10 +1,10 @@
 /** The asterisks of a text and what stands around them, which tells a sign of multiplication from markup. */
 
 /**
- * What an asterisk touches. A gap is white space, punctuation or the edge of the text; a name is in capitals, "ETF"; an amount
- * is a figure with a unit, "15.2倍"; a remark is a formula in brackets behind a word, "成本（佣金+印花税）".
+ * What an asterisk touches. A gap is white space, punctuation or the edge of the text; an amount is a figure with a unit,
+ * "15.2倍"; a remark is a formula in brackets behind a word, "成本（佣金+印花税）".
  */
-type Neighbour = 'gap' | 'chinese' | 'latin' | 'name' | 'figure' | 'amount' | 'formula' | 'remark'
+type Neighbour = 'gap' | 'chinese' | 'latin' | 'figure' | 'amount' | 'formula' | 'remark'
 
 export interface Emphasis {
   /** Where the opening and the closing marks begin. */
@@ -36,7 +36,6 @@ const Blank = /[ \t\u3000]/
 const WarnedShare = /ST(?![A-Za-z])/y
 /** With Greek letters, and the placeholders of code and links. */
 const Latin = /[A-Za-z\u0370-\u03ff\ue000\ue001]/
-const Capital = /[A-Z]/
 const Figure = /[\d√]/
 const Amount = /-?(?:[$¥￥]\d|\d[\d.,]{0,20}[%倍元万亿年月日天个只股点手])/y
 const NegativeFigure = /-\d/y
@@ -56,14 +55,11 @@ function neighbour(character: string): Neighbour {
   return character === '*' ? 'chinese' : 'gap'
 }
 
-const isName = (text: string, at: number) => Capital.test(text.charAt(at)) && Capital.test(text.charAt(at + 1))
-
 const bracketed = (inside: string): Neighbour => (Arithmetic.test(inside) ? 'formula' : 'chinese')
 
 function neighbourBefore(text: string, at: number): Neighbour {
   const character = text.charAt(at - 1)
   if (isChinese(character)) return 'chinese'
-  if (isName(text, at - 2)) return 'name'
   if (character !== ')' && character !== '）') return neighbour(character)
   const before = text.slice(Math.max(0, at - LOOK_AROUND), at - 1)
   const bracket = Math.max(before.lastIndexOf('('), before.lastIndexOf('（'))
@@ -77,7 +73,6 @@ function neighbourAfter(text: string, at: number): Neighbour {
   if (character === '(' || character === '（') {
     return bracketed(text.slice(at + 1, at + LOOK_AROUND).split(/[)）]/, 1)[0])
   }
-  if (isName(text, at)) return 'name'
   Amount.lastIndex = at
   if (Amount.test(text)) return 'amount'
   NegativeFigure.lastIndex = at
@@ -107,15 +102,14 @@ export function findRuns(text: string): Run[] {
 
 const isFormula = (side: Neighbour) => side === 'formula' || side === 'remark'
 export const isQuantity = (side: Neighbour) => side === 'figure' || side === 'amount' || isFormula(side)
-const isOperand = (side: Neighbour) => side === 'latin' || side === 'name' || isQuantity(side)
+const isOperand = (side: Neighbour) => side === 'latin' || isQuantity(side)
 export const isBetweenWords = ({ before, after }: Run) => before !== 'gap' && after !== 'gap'
 
-/** "1.05**10", "(1+收益率)**年数", but neither "ETF**" nor "12%**" */
+/** "1.05**10", "(1+收益率)**年数", but not "12%**" */
 export function isPower({ before, after }: Run): boolean {
-  // "手续费（0.03%/笔）**较低。**滑点"
-  if (before === 'name' || before === 'amount' || before === 'remark' || after === 'name') return false
-  // "1.05**10倍"
-  if (after === 'amount') return before === 'figure'
+  if (before === 'amount' || after === 'amount') return false
+  // "手续费（0.03%/笔）**较低。**滑点", but "按(期末/期初)**(1/n)"
+  if (before === 'remark') return after === 'formula'
   return isOperand(before) && (isOperand(after) || (isFormula(before) && after !== 'gap'))
 }
 
@@ -136,6 +130,6 @@ export function canOpen({ before, previousCharacter, nextCharacter }: Run, width
   return nextCharacter !== '' && !ClosingPunctuation.test(nextCharacter)
 }
 
-export function canClose({ previousCharacter }: Run, width: number): boolean {
-  return previousCharacter !== '' && (width === 2 || !/\s/.test(previousCharacter))
+export function canClose({ previousCharacter }: Run): boolean {
+  return /\S/.test(previousCharacter)
 }

@@ -54,7 +54,7 @@ function findItalics(text: string, runs: readonly Run[]): Emphasis[] {
   let open: Run | undefined
   for (const run of runs) {
     if (!hasOneMark(run)) continue
-    if (open && canClose(run, 1) && isItalic(text, open, run)) {
+    if (open && canClose(run) && isItalic(text, open, run)) {
       pairs.push({ from: open.from, to: run.from, width: 1 })
       open = undefined
     }

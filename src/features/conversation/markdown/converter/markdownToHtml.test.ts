@@ -78,9 +78,17 @@ describe('blocks', () => {
 describe('inline text', () => {
   it.each([
     ['**a** __b__ *c* ~~d~~', '<strong>a</strong> <strong>b</strong> <em>c</em> <del>d</del>'],
-    ['***a*** one_two_three', '<em><strong>a</strong></em> one<em>two</em>three'],
+    [
+      '***a*** ___b___ (_momentum_20_)',
+      '<em><strong>a</strong></em> <em><strong>b</strong></em> (<em>momentum_20</em>)',
+    ],
     ['**a _b** c_', '<strong>a <em>b</em></strong><em> c</em>'],
-    ['$5 和 $6，_a_ 与 $7，**$w_{i}R_{j}$**', '$5 和 $6，<em>a</em> 与 $7，<strong>$w_{i}R_{j}$</strong>'],
+    [
+      '$5，*a*，$(b)$ 和 $6 *c* $(d)$，**$w_{i}R_{j}$**',
+      '$5，<em>a</em>，$(b)$ 和 $6 <em>c</em> $(d)$，<strong>$w_{i}R_{j}$</strong>',
+    ],
+    ['$5 和 $6，_a_ 与 $7', '$5 和 $6，<em>a</em> 与 $7'],
+    ['$a `b`$ __a\nb__ _c\nd_', '$a <code>b</code>$ <strong>a<br>b</strong> _c<br>d_'],
     ['`*a*` ``b`c``', '<code>*a*</code> <code>b`c</code>'],
     ['[*a* `b`](HTTPS://x.cn/?a&b "t")', '<a href="HTTPS://x.cn/?a&amp;b">*a* <code>b</code></a>'],
     ['[*a*](javascript:b) ![c](d.png)', '<em>a</em> !c'],
@@ -88,7 +96,7 @@ describe('inline text', () => {
     ['[a](https://x.cn/b_(c)_d "t")) [e](./f(1).md)', '<a href="https://x.cn/b_(c)_d">a</a>) e'],
     ['**https://x.cn/index_detail_300**，a_b_c@x.cn', '<strong>https://x.cn/index_detail_300</strong>，a_b_c@x.cn'],
     ['[a](http://x.cn/`b`)', '<a href="http://x.cn/`b`">a</a>'],
-    ['\uE000mirt0x0\uE001 `a` b_c_d', '\uE000mirt0x0\uE001 <code>a</code> b<em>c</em>d'],
+    ['\uE000mirt0x0\uE001 `a` b_c_d', '\uE000mirt0x0\uE001 <code>a</code> b_c_d'],
   ])('%j', (text, html) => {
     expect(bare(text)).toBe(`<p>${html}</p>`)
   })
@@ -101,14 +109,19 @@ describe('inline text', () => {
     '(动量*权重)与(价值*权重)',
     '成交额*0.0003*佣金率，税率*2',
     '（收盘价-成本价）*股数*0.999，close*volume*2',
-    '波动率**2 + 跟踪误差**2，(1+收益率)**年数',
+    '波动率**2 + 跟踪误差**2 的和，(1+收益率)**年数',
+    '共 2**10 种，按 n**2 计算',
     '*注：按股价*总股本计算',
     '净利润*、营收*为预测，见 *.csv 和 *.xlsx',
     '从3~~5%升到8~~10%',
     'σ_p 与 β_i，\\hat{y}_t 与 y_{t-1}',
     '见 报告_2024.md 和 明细_2024.csv',
     '按 close_price 和 open_price 计算，\\[R_{p} = w_{i}R_{i}\\]',
+    '按 momentum_20_rank 选股，见 策略_双均线_v2.py 和 报告_沪深_年度.md',
+    '_private/_id 为空，日期：____，签字：____，尾号****1234',
+    '_, x = f(a)，y, _ = g(a)，_ = h(β_i)，_ 为空',
     '$w_i$ 与收益 $R_i$，$x$ 为 file_name，见 $$\\sum_{i}[w_i](R_i)$$',
+    '$w^*$ 与 $v^*+1$，$5 到 $$\\sum_{i}[w_i](R_i)$$',
   ])('keeps the signs and names of %j', text => {
     expect(bare(text)).toBe(`<p>${text}</p>`)
   })
@@ -126,7 +139,12 @@ describe('inline text', () => {
     ['行业的*超额收益*仍为正，涨*12.5%*，*沪深300*指数', ['超额收益', '12.5%', '沪深300']],
     ['**交易成本（佣金+印花税）**约0.15%，**胜率**55%', ['交易成本（佣金+印花税）', '胜率']],
     ['**（T+1）**的，**结论：有效。\n**市盈率（P/E）**15倍，ETF**5%**', ['（T+1）', '市盈率（P/E）', '5%']],
-    ['docs/** 下有**说明**，结果在 **/data/**\n\nf(**kwargs) 的**参数**', ['说明', '/data/', '参数']],
+    ['docs/** 下有**说明**，结果在 **/data/**\n\nf(**kwargs)、f(**options) 的**参数**', ['说明', '/data/', '参数']],
+    ['**重点 **，文件在 data/**/ 下，占比**40%**', ['重点 ', '40%']],
+    ['Alpha**0.85**Beta**1.2**倍，持有**2 + 1 组合**ETF', ['0.85', '1.2', '2 + 1 组合']],
+    ['约**2+1**组合/**三季度**，得**1.05**10**', ['2+1', '三季度', '1.05**10']],
+    ['n**2）的**终值为(1+r)**10**仍\n\n(1+收益率)**年数，约)**超过**55%', ['终值为(1+r)**10', '超过']],
+    ['**$NVDA**, **$AMD**, **$(a)$**，*$5*, *$6*，（*$7*, （$(S-K)_+$ ', ['$NVDA', '$AMD', '$(a)$', '$5', '$6', '$7']],
     ['成交额*0.0003 元，以上为*估算*。\n*注：仅供参考*', ['估算', '注：仅供参考']],
   ])('emphasizes in %j only %j', (text, emphasized) => {
     const { document } = new JSDOM(markdownToHtml(text)).window
