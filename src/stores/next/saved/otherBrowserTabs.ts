@@ -125,8 +125,8 @@ function mergeTabs(own: Work, stored: Work, isChanged: (id: string) => boolean):
 /** `own` as far as it differs from `before`, which this tab held at its last write; the rest as it is stored. */
 export function withStoredWork(own: Work, before: Work, stored: Work): MergedWork {
   const isChanged = (partOf: PartOf) => differ(own, before, partOf)
-  // What stands there is neither nothing nor anything that this tab has read or written. A message on its way goes with
-  // the composer that it came from.
+  // Another tab has stored something there that is neither this tab's last nor its present state. If it is the draft or the
+  // unconfirmed message, both places of the conversation are taken: the two belong together.
   const isTaken = (key: string) =>
     [composerOf, requestIdOf, unsavedTextOf].some(partOf =>
       [NO_WORK, before, own].every(known => differ(stored, known, partOf)(key)),
@@ -154,19 +154,28 @@ export function withStoredWork(own: Work, before: Work, stored: Work): MergedWor
 }
 
 /**
- * `before`, but with the messages of `stored` that this tab has `replaced` by later words: another tab, too busy to have
- * heard of those, wrote them back. What differs from them is then written again. A message that is gone was sent there.
+ * A tab that is too busy to have heard of this one's latest words may store earlier ones again. They would stay, as this
+ * tab writes only what has changed since `before`, its last write. So `before` gets the earlier words here, and the latest
+ * count as a change. `replaced` holds the states before that write. A message that is gone has been sent, and stays away.
  */
 export function withPutBackMessages(before: Work, replaced: Work[], stored: Work): Work {
-  const isKept = (key: string) =>
-    !differ(before, NO_WORK, composerOf)(key) ||
-    [before, NO_WORK].some(other => !differ(other, stored, composerOf)(key)) ||
-    replaced.every(work => differ(work, stored, composerOf)(key))
+  const isPutBack = (key: string) =>
+    [before, stored].every(work => differ(work, NO_WORK, composerOf)(key)) &&
+    replaced.some(work => !differ(work, stored, composerOf)(key))
   return {
     ...before,
-    drafts: mergeTable(stored.drafts, before.drafts, isKept),
-    referenceDrafts: mergeTable(stored.referenceDrafts, before.referenceDrafts, isKept),
+    drafts: mergeTable(before.drafts, stored.drafts, isPutBack),
+    referenceDrafts: mergeTable(before.referenceDrafts, stored.referenceDrafts, isPutBack),
   }
+}
+
+/** `before` without the work of this tab that is no longer in the record, so that it counts as a change. */
+export function withoutOverwritten(before: Work, atStart: Work, stored: Work): Work {
+  const isOverwritten = (key: string) =>
+    [composerOf, submissionOf, unsavedTextOf].some(partOf =>
+      [atStart, stored].every(other => differ(before, other, partOf)(key)),
+    )
+  return workAt(before, key => !isOverwritten(key))
 }
 
 export function isSameWork(a: Work, b: Work): boolean {
