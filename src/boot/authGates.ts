@@ -18,15 +18,10 @@ export function installAuthGates(container: Pinia): void {
 
   installAuthFailureHandler(async rejectedToken => {
     auth.followStoredSession()
-    // Another browser tab has signed in anew or out, and the stored session is no longer the rejected one.
-    const isReplaced = rejectedToken !== undefined && auth.session?.accessToken !== rejectedToken
-    try {
-      if (!isReplaced) await auth.logout()
-    } catch {
-      auth.expireSession()
-    } finally {
-      // The native app's page stack can be empty while its first page is still opening.
-      redirectToLoginIfNeeded(auth.status, { forceWhenRouteUnknown: currentPlatform().includes('app') })
-    }
+    // Otherwise nobody is signed in here, or no longer with the rejected token: the stored session is another browser tab's.
+    const isOwn = rejectedToken !== undefined && auth.session?.accessToken === rejectedToken
+    if (isOwn) auth.requireNewSignIn()
+    // The native app's page stack can be empty while its first page is still opening.
+    redirectToLoginIfNeeded(auth.status, { forceWhenRouteUnknown: currentPlatform().includes('app') })
   })
 }

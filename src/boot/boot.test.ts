@@ -182,13 +182,51 @@ describe('when another browser tab', () => {
     await apiRequest('/api/sessions')
     await expect.poll(() => realtimeClient.state).toBe('connected')
   })
+
+  it.each([
+    ['finds the session expired, what the user has stored stays', 'requireNewSignIn', true],
+    ['signs out, nothing stays, though this one has written since', 'logout', false],
+  ] as const)('%s', async (_, end, isKept) => {
+    storeSession()
+    launchApp(MAIN)
+    await pause()
+    const other = useAuthStore(createPinia())
+    await other.restore()
+    await other[end]()
+    const key = keptMessagesStorageKey('1001')
+    platform.storage.set(key, ['一条消息'])
+
+    window.dispatchEvent(new StorageEvent('storage', { key: KEY }))
+    expect([useAuthStore().session, platform.storage.has(key)]).toEqual([null, isKept])
+  })
+
+  it('has signed out while the browser kept this page for the way back, the session here ends on return', async () => {
+    storeSession()
+    launchApp(MAIN)
+    await pause()
+    platform.storage.delete(KEY)
+    window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }))
+    expect(useAuthStore().session).toBeNull()
+  })
+
+  it.each([
+    ['a call', () => apiRequest('/api/sessions')],
+    ['a refused sign-in', () => useAuthStore().login('h5', { phone: '13800138000', password: 'Passw0rd!' })],
+  ])('has signed in and nobody here, %s ends nothing there', async (_, fail) => {
+    launchApp('/pages-sub/login/account')
+    await pause()
+    storeSession()
+    gateway.faults.answer('GET /velmoApi/user/info', 401, { code: '401', message: '登录已失效' })
+    await fail().catch(() => {})
+    await pause()
+    expect([useAuthStore().session, platform.storage.has(KEY)]).toEqual([null, true])
+  })
 })
 
 it.each([
-  ['keeps what the same user has stored, on which other browser tabs rely', 1001, true],
-  ['removes what another user had stored', 1002, false],
+  ['keeps what the same user has stored', 1001, true],
+  ['removes what another user had stored, whose session is long gone', 1002, false],
 ])('a sign-in %s', async (_, userBefore, isKept) => {
-  platform.storage.set('mirt.auth.session', sessionFor(gateway, userBefore))
   launchApp(MAIN)
   await pause()
   const key = keptMessagesStorageKey(String(userBefore))

@@ -53,9 +53,7 @@ export function useAppLifecycle(): void {
   function followOtherBrowserTabs(changedKey: string | null) {
     if (!holdsBrowserSession(changedKey) || auth.status !== 'authenticated') return
     auth.followStoredSession()
-    // A new sign-in has removed the workspace record, which holds what was typed here.
-    if (auth.session) persistWorkspace()
-    else redirectToLoginIfNeeded(auth.status)
+    redirectToLoginIfNeeded(auth.status)
   }
 
   function continueWithKnownAccount() {

@@ -1,5 +1,8 @@
 import { attempt } from '@/utils/attempt'
 
+/** In a browser tab's own storage: whose it is. */
+const TAB_USER_KEY = 'mirt.browser-tab.user'
+
 type StorageOperation = 'read' | 'write' | 'remove'
 
 /** Whether the platform's own storage, which keeps the types of values, offers the operation. */
@@ -70,8 +73,17 @@ export function storageKeys(): string[] {
  */
 export function onStoredElsewhere(report: (key: string | null) => void): () => void {
   const listener = ({ key }: StorageEvent) => report(key)
-  attempt(() => window.addEventListener('storage', listener))
-  return () => attempt(() => window.removeEventListener('storage', listener))
+  // A browser may keep a page that the user has left for the way back, and tells it nothing meanwhile.
+  const onReturn = ({ persisted }: PageTransitionEvent) => persisted && report(null)
+  attempt(() => {
+    window.addEventListener('storage', listener)
+    window.addEventListener('pageshow', onReturn)
+  })
+  return () =>
+    attempt(() => {
+      window.removeEventListener('storage', listener)
+      window.removeEventListener('pageshow', onReturn)
+    })
 }
 
 /** A value that only this browser tab has, and has again after a reload. Undefined outside a browser. */
@@ -92,4 +104,11 @@ export function writeTabStorage(key: string, value: string): void {
 export function clearTabStorage(): void {
   const ownKeys = attempt(() => Object.keys(sessionStorage).filter(key => key.startsWith('mirt.'))) ?? []
   for (const key of ownKeys) writeTabStorage(key, '')
+}
+
+/** Keeps it for one user. What it holds of another, whose session has run out here, goes. */
+export function claimTabStorage(userId: string): void {
+  const owner = attempt(() => sessionStorage.getItem(TAB_USER_KEY))
+  if (owner && owner !== userId) clearTabStorage()
+  writeTabStorage(TAB_USER_KEY, userId)
 }

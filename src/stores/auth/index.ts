@@ -2,18 +2,19 @@ import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { AppConfig, isRealMode } from '@/platform/config'
 import { isH5Platform } from '@/platform/probes'
+import { claimTabStorage } from '@/platform/storage'
 import { authAdapterFor, resolveAuthAdapterKind, type AuthAdapterKind } from '@/services/api/account/adapters'
 import type { LoginInput } from '@/services/api/account/phoneLogin'
 import { isUserId, type AuthSession, type AuthUser } from '@/services/api/account/session'
 import { ApiError } from '@/services/api/apiError'
 import { credentialProvider, type RequestCredential } from '@/services/api/authGates'
 import { useIosPrivacyPolicyStore } from '@/stores/iosPrivacyPolicy'
-import { removeUserStorage } from '@/stores/userStorage'
+import { removeStorageOfOthers, removeUserStorage } from '@/stores/userStorage'
 import { attempt } from '@/utils/attempt'
 import { isNonBlankText, isRecord } from '@/utils/values'
-import { runLogoutHooks } from './logoutHooks'
+import { runLogoutHooks, saveTypedWork } from './logoutHooks'
 import { realtimeLifecycle } from './realtimeLifecycle'
-import { loadSession, removeForeignSession, removeSession, saveSession } from './storedSession'
+import { hasSessionExpired, loadSession, removeForeignSession, removeSession, saveSession } from './storedSession'
 
 type AuthStatus = 'anonymous' | 'authenticating' | 'authenticated' | 'error'
 
@@ -49,6 +50,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   function enterSession(next: AuthSession) {
+    claimTabStorage(String(next.user.id))
     session.value = next
     error.value = null
     status.value = 'authenticated'
@@ -69,7 +71,7 @@ export const useAuthStore = defineStore('auth', () => {
   /** A refused sign-in does not reject: the outcome is read from `status` and `error`. */
   async function login(requestedKind?: AuthAdapterKind, input?: Partial<LoginInput>): Promise<void> {
     if (privacyPolicy.isPending()) throw new ApiError(403, 'IOS_PRIVACY_CONSENT_REQUIRED', '请先阅读并同意隐私政策')
-    runLogoutHooks()
+    suspendUser()
     leaveSession('authenticating')
     const kind = resolveAuthAdapterKind(requestedKind)
     currentAdapter.value = kind
@@ -79,7 +81,7 @@ export const useAuthStore = defineStore('auth', () => {
     try {
       const signedIn = await authAdapterFor(kind).login(input)
       step = '保存登录会话'
-      removeStorageOfOthers(kind, signedIn)
+      removeStorageOfOthers(String(signedIn.user.id))
       saveSession(kind, signedIn)
       step = '安装请求鉴权'
       enterSession(signedIn)
@@ -87,12 +89,6 @@ export const useAuthStore = defineStore('auth', () => {
     } catch (failure) {
       leaveSession('error', asLoginError(failure, step))
     }
-  }
-
-  /** Not what the same user has stored: other browser tabs, which go on, rely on it. */
-  function removeStorageOfOthers(kind: AuthAdapterKind, signedIn: AuthSession) {
-    const userBefore = loadSession(kind).session?.user
-    if (userBefore && userBefore.id !== signedIn.user.id) removeUserStorage(String(userBefore.id))
   }
 
   /** Takes the stored session on trust, without a request; the first call shows whether its token still holds. */
@@ -104,6 +100,13 @@ export const useAuthStore = defineStore('auth', () => {
     else leaveSession(loaded.error ? 'error' : 'anonymous', loaded.error)
   }
 
+  /** The user finds everything again at the next sign-in, unless somebody else signs in first. */
+  function suspendUser() {
+    saveTypedWork()
+    runLogoutHooks()
+  }
+
+  /** Nothing of the user stays on the device. */
   function clearUser() {
     runLogoutHooks()
     // Not a hook of the screens that store things: a token may be rejected before their code has come.
@@ -120,10 +123,10 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /** Answers with the failure when the stored credential could not be removed. */
-  function endSession(kind: AuthAdapterKind): ApiError | null {
+  function endSession(kind: AuthAdapterKind, expiredUser?: AuthUser): ApiError | null {
     leaveSession('anonymous')
     currentAdapter.value = null
-    return removeSession(kind)
+    return removeSession(kind, expiredUser)
   }
 
   /** May reject; the caller then falls back to `expireSession`. */
@@ -139,15 +142,23 @@ export const useAuthStore = defineStore('auth', () => {
     }
   }
 
-  /** Ends the session on this device whatever the storage and the realtime client do. */
+  /** A sign-out on this device, whatever the storage and the realtime client do. */
   function expireSession(): void {
     clearUser()
     endSession(adapterKind())
   }
 
+  /** For a credential that the gateway no longer accepts. Nobody has signed out, so what the user has typed is kept. */
+  function requireNewSignIn(): void {
+    const user = session.value?.user
+    suspendUser()
+    attempt(stopRealtime)
+    endSession(adapterKind(), user)
+  }
+
   /**
-   * Another browser tab may have signed in or out. The same user goes on here with the new credential. Anyone else's
-   * session ends, and the stored one stays: it is the other tab's.
+   * Another browser tab may have signed in or out, or found the credential expired. The same user goes on here with the
+   * new credential. Anyone else's session ends, and the stored one stays: it is the other tab's.
    */
   function followStoredSession(): void {
     if (!isH5Platform() || status.value !== 'authenticated' || !session.value) return
@@ -159,7 +170,8 @@ export const useAuthStore = defineStore('auth', () => {
       if (isNew) attempt(() => realtimeLifecycle.start())
       return
     }
-    clearUser()
+    if (!stored && hasSessionExpired(session.value.user)) suspendUser()
+    else clearUser()
     attempt(stopRealtime)
     leaveSession('anonymous')
     currentAdapter.value = null
@@ -182,6 +194,7 @@ export const useAuthStore = defineStore('auth', () => {
     restore,
     logout,
     expireSession,
+    requireNewSignIn,
     followStoredSession,
     updateSessionUser,
   }

@@ -1,4 +1,4 @@
-import { ignore } from '@/utils/attempt'
+import { attempt, ignore } from '@/utils/attempt'
 
 /**
  * Uploads must have ended before the conversation they belong to is cleared, whichever module is loaded
@@ -16,4 +16,16 @@ export function registerLogoutHook(name: string, clearUserState: () => void): vo
 
 export function runLogoutHooks(): void {
   logoutHooks.forEach(hook => hook())
+}
+
+const saves = new Map<string, () => void>()
+
+/** For whoever stores what the user types only after a pause: `save` does it at once. */
+export function registerSave(name: string, save: () => void): void {
+  saves.set(name, save)
+}
+
+/** Before the hooks, wherever the user is to find everything again. After a sign-out nobody is. */
+export function saveTypedWork(): void {
+  saves.forEach(save => attempt(save))
 }

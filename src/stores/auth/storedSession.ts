@@ -1,5 +1,6 @@
 /** Where a session waits between two starts. Each platform kind has a form of its own. */
 import { isRealMode } from '@/platform/config'
+import { isH5Platform } from '@/platform/probes'
 import { readStorage, removeStorage, writeStorage } from '@/platform/storage'
 import { isMockSession, type AuthAdapterKind } from '@/services/api/account/adapters'
 import {
@@ -10,7 +11,7 @@ import {
   storageFailure,
   throwIfFailed,
 } from '@/services/api/account/appCredential'
-import { isValidSession, type AuthSession } from '@/services/api/account/session'
+import { isValidSession, type AuthSession, type AuthUser } from '@/services/api/account/session'
 import type { ApiError } from '@/services/api/apiError'
 import { isRecord } from '@/utils/values'
 
@@ -21,6 +22,8 @@ interface LoadedSession {
 }
 
 const BROWSER_KEY = 'mirt.auth.session'
+/** Whose session has run out, by their id. Other browser tabs tell by it that nobody has signed out. */
+const EXPIRED_KEY = 'mirt.auth.expired'
 const WEAPP_KEY = 'mirt.auth.session.real.weapp'
 const WEAPP_RECORD_VERSION = 1
 /** Earlier versions kept the user's workspace here. */
@@ -88,11 +91,21 @@ export function loadSession(kind: AuthAdapterKind): LoadedSession {
 export function saveSession(kind: AuthAdapterKind, session: AuthSession): void {
   if (kind === 'app') throwIfFailed(saveAppCredential(session))
   else if (kind === 'weapp') writeStorage(WEAPP_KEY, { version: WEAPP_RECORD_VERSION, platform: 'weapp', session })
-  else writeStorage(BROWSER_KEY, session)
+  else {
+    writeStorage(BROWSER_KEY, session)
+    removeStorage(EXPIRED_KEY)
+  }
 }
 
-/** Answers with the failure when the native app's credential is still there. */
-export function removeSession(kind: AuthAdapterKind): ApiError | null {
+export function hasSessionExpired({ id }: AuthUser): boolean {
+  return readStorage(EXPIRED_KEY) === id
+}
+
+/** `expiredUser` is for a session that ran out. Answers with the failure when the native app's credential is still there. */
+export function removeSession(kind: AuthAdapterKind, expiredUser?: AuthUser): ApiError | null {
+  // First, as the other browser tabs look when the session goes.
+  if (expiredUser && isH5Platform()) writeStorage(EXPIRED_KEY, expiredUser.id)
+  else removeStorage(EXPIRED_KEY)
   removeStorage(LEGACY_WORKSPACE_KEY)
   if (kind === 'app') {
     const cleared = clearAppCredential()

@@ -98,13 +98,13 @@ describe('a change of user', () => {
     expect(next).toMatchObject({ initialized: true, sessions: [], session: null })
   })
 
-  it('forgets the state, the saved workspace and the connection at sign-out', async () => {
+  it('forgets the state and the connection, but not the saved workspace: the session may only have run out', async () => {
     await leaveSessionOpen()
     const next = await restart()
 
     runLogoutHooks()
     expect(next).toMatchObject({ userId: '', session: null, turns: [], shownTurns: [], draft: '' })
     expect(realtimeClient.state).toBe('disconnected')
-    expect(await restart()).toMatchObject({ session: null, draft: '' })
+    expect(await restart()).toMatchObject({ draft: '还没写完' })
   })
 })

@@ -1,6 +1,6 @@
 import { errorText } from '@/services/api/errorText'
 import type { SessionListReply } from '@/services/api/records/sessions'
-import { registerLogoutHook } from '@/stores/auth/logoutHooks'
+import { registerLogoutHook, registerSave } from '@/stores/auth/logoutHooks'
 import { inBackground } from './background'
 import type { StoreContext } from './context'
 import { captureScope, type Scope } from './scope'
@@ -10,7 +10,7 @@ interface Needs extends StoreContext {
   /** Ends every subscription, timer and private table of the store. */
   dispose(): void
   restoreWorkspace(): void
-  removeWorkspaceRecord(userId: string): void
+  persistBeforeLeaving(): void
   installFirstPage(reply: SessionListReply): void
   openSession(sessionId: string): Promise<void>
   refreshVisibleState(): Promise<void>
@@ -23,7 +23,6 @@ export function useStartUp(needs: Needs) {
 
   function clearUserState(): void {
     needs.dispose()
-    needs.removeWorkspaceRecord(state.userId)
     realtime.destroy()
     resetNextState(state)
   }
@@ -71,6 +70,7 @@ export function useStartUp(needs: Needs) {
   async function initialize(userId: string): Promise<void> {
     if (!userId) throw new Error('请先登录')
     registerLogoutHook('next', clearUserState)
+    registerSave('next', needs.persistBeforeLeaving)
 
     if (state.userId && state.userId !== userId) clearUserState()
     if (startUp?.scope.sameUser()) return startUp.done

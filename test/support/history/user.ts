@@ -2,8 +2,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import { expect } from 'vitest'
 import { ApiError } from '@/services/api/apiError'
-import { runLogoutHooks } from '@/stores/auth/logoutHooks'
+import { runLogoutHooks, saveTypedWork } from '@/stores/auth/logoutHooks'
 import type { NextStore } from '@/stores/next'
+import { removeUserStorage } from '@/stores/userStorage'
 import { platform } from '../fakePlatform'
 import { lendCredential } from '../gateway'
 import type { useNextRig } from '../nextStore'
@@ -19,6 +20,7 @@ const PATIENCE_MS = 30_000
 const GAVE_UP = '运行进度有缺失，正在同步会话结果'
 const WATCH_CHANCE = 0.5
 const WATCH_ROUNDS = 6
+const EXPIRY_WHILE_TYPING_CHANCE = 0.5
 const KILL_IN_A_PAUSE_CHANCE = 0.7
 
 /** A call may fail on the way, and a path may move under a load. Any other error is a fault of the app. */
@@ -52,7 +54,7 @@ export class User {
     this.world.diary.push('> the end')
     this.world.calmDown()
     const picture = await this.lookAround()
-    runLogoutHooks()
+    this.signOut()
     return picture
   }
 
@@ -63,6 +65,10 @@ export class User {
         return this.world.chance(WATCH_CHANCE) ? this.watchTheAnswer(intention.place ?? intention.text) : undefined
       case 'type':
         await this.type(intention.place, intention.text)
+        if (this.world.chance(EXPIRY_WHILE_TYPING_CHANCE)) {
+          this.world.diary.push('expiry while typing')
+          await this.signInAgain()
+        }
         return this.world.chance(KILL_IN_A_PAUSE_CHANCE) ? this.pauseAndBeKilled(intention.text) : undefined
       case 'visit':
         return this.at(intention.place)
@@ -110,6 +116,7 @@ export class User {
     for (let tick = 0; tick < interruption.afterTicks; tick += 1) await this.world.tick()
     if (interruption.kind === 'restart') await this.restart(abandoned)
     else if (interruption.kind === 'kill') await this.beKilled(abandoned)
+    else if (interruption.kind === 'expiry') await this.signInAgain(abandoned)
     else await this.lendTheDevice(abandoned)
     return interruption.kind
   }
@@ -148,14 +155,28 @@ export class User {
     expect(Object.values(this.next.drafts), 'the drafts after a kill').toContain(draft)
   }
 
-  private signIn(userId: number): Promise<void> {
+  private signOut(): void {
+    const { userId } = this.next
     runLogoutHooks()
+    removeUserStorage(userId)
     this.signOuts += 1
+  }
+
+  private signIn(userId: number): Promise<void> {
     lendCredential(this.rig.gateway, userId)
     return this.insist(() => this.next.initialize(String(userId)))
   }
 
+  /** The session has run out, and nothing is lost by that. */
+  private async signInAgain(abandoned: Promise<unknown> = Promise.resolve()): Promise<void> {
+    saveTypedWork()
+    runLogoutHooks()
+    await this.signIn(this.id)
+    await this.outcomeOf(abandoned)
+  }
+
   private async lendTheDevice(abandoned: Promise<unknown>): Promise<void> {
+    this.signOut()
     await this.signIn(this.otherId)
     await this.outcomeOf(abandoned)
     const { sessions, session, shownTurns, draft, tabs, pendingSubmissions, sessionOperation, busy } = this.next
@@ -171,6 +192,7 @@ export class User {
       busy: false,
     })
 
+    this.signOut()
     await this.signIn(this.id)
     for (const [place, text] of this.drafts) await this.type(place, text)
     if (this.closedFilePlace) await this.closeFile(this.closedFilePlace)

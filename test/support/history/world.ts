@@ -6,7 +6,7 @@ import { realtimeClient } from '@/services/realtime/realtimeClient'
 import { createRandom } from './random'
 
 /** Before a restart the app goes to the background and saves. A kill gives it no time for that. */
-export type Interruption = 'restart' | 'kill' | 'other-user'
+export type Interruption = 'restart' | 'kill' | 'expiry' | 'other-user'
 
 const REQUEST_FAULT_CHANCE = 0.2
 const SOCKET_FAULT_CHANCE = 0.04
@@ -53,7 +53,7 @@ export class World {
   drawInterruption(): { kind: Interruption; afterTicks: number } | undefined {
     // Who comes back to a halted agent would wait for the end of its run in vain.
     if (!this.isHostile || this.isStill || !this.interruptions.chance(INTERRUPTION_CHANCE)) return undefined
-    const kind = this.interruptions.pick(['restart', 'kill', 'kill', 'other-user'] as const)
+    const kind = this.interruptions.pick(['restart', 'kill', 'kill', 'expiry', 'expiry', 'other-user'] as const)
     this.diary.push(kind)
     return { kind, afterTicks: this.interruptions.below(6) }
   }

@@ -16,8 +16,7 @@ import { asidePrefix } from './storageKey'
 const TAB_NAME_KEY = 'mirt.browser-tab'
 
 export function useAsideRecord() {
-  // A new name for each start: a duplicated browser tab begins with the values of the other.
-  const name = randomUuid()
+  let name = ''
 
   function save(recordKey: string, value: unknown): void {
     const key = asidePrefix(recordKey) + name
@@ -28,6 +27,8 @@ export function useAsideRecord() {
   function take(recordKey: string, fits: (value: unknown) => boolean): unknown {
     const prefix = asidePrefix(recordKey)
     const nameBefore = readTabStorage(TAB_NAME_KEY)
+    // A new one for each start: a duplicated browser tab begins with the values of the other.
+    name = randomUuid()
     writeTabStorage(TAB_NAME_KEY, name)
     const key = storageKeys().find(other =>
       nameBefore ? other === prefix + nameBefore : other.startsWith(prefix) && fits(readStorage(other)),
@@ -40,5 +41,5 @@ export function useAsideRecord() {
     return value
   }
 
-  return { name, save, take }
+  return { save, take }
 }

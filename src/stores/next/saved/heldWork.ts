@@ -3,13 +3,15 @@
  * out: sent or cleared there, it would be gone here after a reload.
  */
 import { heldNames, holdAlone } from '@/platform/holdAlone'
+import { randomUuid } from '@/platform/randomUuid'
 import { readTabStorage, writeTabStorage } from '@/platform/storage'
 import { ignore } from '@/utils/attempt'
 import { asidePrefix } from './storageKey'
 
 const HELD_KEY = 'mirt.browser-tab.messages'
 
-export function useHeldWork(tabName: string) {
+export function useHeldWork() {
+  const tabName = randomUuid()
   const releases = new Map<string, () => void>()
 
   function hold(recordKey: string, conversationKeys: string[]): void {

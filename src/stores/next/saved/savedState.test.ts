@@ -1,9 +1,10 @@
-import { lendCredential } from '@test/support/gateway'
+import { platform } from '@test/support/fakePlatform'
 import { useNextRig } from '@test/support/nextStore'
 import { createPinia } from 'pinia'
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { AppConfig } from '@/platform/config'
 import { readStorage, writeStorage } from '@/platform/storage'
+import { saveTypedWork } from '@/stores/auth/logoutHooks'
 import { removeUserStorage } from '@/stores/userStorage'
 import { useNextStore } from '..'
 import { workspaceStorageKey } from './storageKey'
@@ -183,6 +184,16 @@ describe('the record', () => {
     expect(stored()?.drafts.new).toBe('第一句，第二句。')
   })
 
+  it('has the words of both when two browser tabs write in the same moment and the session runs out', async () => {
+    const next = await start()
+    next.setDraft('这边')
+    next.persistWorkspace()
+    writeStorage(workspaceStorageKey('1001', AppConfig.apiBaseUrl)!, { ...stored(), drafts: { new: '那边' } })
+    saveTypedWork()
+    const texts = [...platform.storage.values()].map(value => (value as WorkspaceRecord).drafts?.new)
+    expect(texts.filter(Boolean).sort()).toEqual(['这边', '那边'])
+  })
+
   it('keeps the text of a browser tab that waits for its place while the storage is full', async () => {
     const [first, waiting] = [await start(), await openTab()]
     for (const [tab, text] of [
@@ -256,22 +267,6 @@ describe('the record', () => {
     expect(unsaved()).toEqual([])
   })
 
-  it('is whole again when the user has signed in anew in another browser tab, which removed it', async () => {
-    const next = await start()
-    next.setDraft('早先写的')
-    next.persistWorkspace()
-
-    removeUserStorage('1001')
-    lendCredential(gateway)
-    const other = await openTab()
-    await other.openSession(gateway.conversation.seedSession())
-    other.setDraft('刚写的')
-    other.persistWorkspace()
-
-    next.persistWorkspace()
-    expect(Object.values(stored()!.drafts).sort()).toEqual(['刚写的', '早先写的'])
-  })
-
   it('follows references and tab fields that a screen sets', async () => {
     const next = await start()
     next.openTab({ id: 'file:a.py', kind: 'file', title: 'a.py', path: 'a.py', draft: 'x', dirty: true })
@@ -300,6 +295,7 @@ describe('the record', () => {
     expect(stored()).not.toBeNull()
 
     next.clearUserState()
+    removeUserStorage('1001')
     vi.advanceTimersByTime(2_000)
     expect(stored()).toBeNull()
   })

@@ -1,7 +1,6 @@
 import { AppConfig } from '@/platform/config'
 import { isH5Platform } from '@/platform/probes'
-import { readStorage, readTabStorage, removeStorage, writeStorage, writeTabStorage } from '@/platform/storage'
-import { credentialHeaders } from '@/services/api/http'
+import { readStorage, readTabStorage, writeStorage, writeTabStorage } from '@/platform/storage'
 import { attempt, ignore } from '@/utils/attempt'
 import { ownValue } from '@/utils/values'
 import type { NextGetters } from '../getters'
@@ -9,7 +8,15 @@ import type { NextState } from '../state'
 import { NEW_CONVERSATION } from '../types'
 import { useAsideRecord } from './asideRecord'
 import { useHeldWork } from './heldWork'
-import { isSameWork, messagesInWork, NO_WORK, withPutBackMessages, withStoredWork, workAt } from './otherBrowserTabs'
+import {
+  isSameWork,
+  messagesInWork,
+  NO_WORK,
+  withoutOverwritten,
+  withPutBackMessages,
+  withStoredWork,
+  workAt,
+} from './otherBrowserTabs'
 import { ownSessionKey, workspaceStorageKey } from './storageKey'
 import { withSentWords } from './trimToFit'
 import type { WorkspaceRecord } from './types'
@@ -29,8 +36,6 @@ interface SavedStateDependencies {
   restoreComposerReferences(sessionId: string | null): void
   restoreComposer(sessionId: string | null): void
 }
-
-const currentAccount = () => credentialHeaders().Authorization
 
 function workspaceValuesOf(state: NextState): WorkspaceValues {
   const { draft, drafts, savedSessionId, session } = state
@@ -52,18 +57,16 @@ export function useSavedState(dependencies: SavedStateDependencies) {
   const { state, getters, normalizeResearchTabs, rememberComposerReferences, restoreComposerReferences } = dependencies
   let quietTimer: ReturnType<typeof setTimeout> | undefined
   let deadlineTimer: ReturnType<typeof setTimeout> | undefined
-  /** This browser tab's own work in the record when it last read or wrote that. */
+  /** What this browser tab has read from the record or written there last. Whatever differs from it has changed here. */
   let lastSaved = NO_WORK
-  /** The same at the start. */
+  /** What it read at its start. Whatever differs from that was written in this tab. */
   let firstRead = NO_WORK
-  /** The same before each of the latest writes that changed it. */
+  /** The latest values of `lastSaved` before the present one. A busy tab may write one of them back into the record. */
   let replaced: (typeof NO_WORK)[] = []
   const asideRecord = useAsideRecord()
-  const heldWork = useHeldWork(asideRecord.name)
+  const heldWork = useHeldWork()
   /** Until it is known what other browser tabs are writing, nothing may be written over it. */
   let isAskingTabs = false
-  /** The credential with which `lastSaved` was read or written. */
-  let lastAccount: string | undefined
 
   function storageKeyOf(userId: string): string | null {
     return workspaceStorageKey(userId, AppConfig.apiBaseUrl)
@@ -80,7 +83,6 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     const merged = record && aside && withStoredWork(record, NO_WORK, aside)
     lastSaved = firstRead = merged?.placed ?? record ?? NO_WORK
     replaced = []
-    lastAccount = currentAccount()
     const whole = merged ? { ...record, ...merged.work } : (record ?? aside)
     if (!whole) return
     takeOver(whole)
@@ -218,10 +220,6 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     if (!key) return
     if (isAskingTabs) return scheduleWorkspacePersistence()
 
-    // The user has signed in anew in another browser tab, which removed the record: all of it has to be saved again.
-    if (lastAccount !== currentAccount()) lastSaved = NO_WORK
-    lastAccount = currentAccount()
-
     attempt(() => {
       rememberComposerReferences()
       state.isRecordFull = false
@@ -234,21 +232,23 @@ export function useSavedState(dependencies: SavedStateDependencies) {
     })
   }
 
+  /** The last write for this user: what another browser tab has written over in the same moment is written again. */
+  function persistBeforeLeaving(): void {
+    const stored = isH5Platform() ? readRecord() : null
+    if (stored) lastSaved = withoutOverwritten(lastSaved, firstRead, stored)
+    persistWorkspace()
+  }
+
   function dispose(): void {
     cancelScheduledWrite()
     heldWork.hold('', [])
-  }
-
-  function removeWorkspaceRecord(userId: string): void {
-    const key = storageKeyOf(userId)
-    if (key) removeStorage(key)
   }
 
   return {
     restoreWorkspace,
     scheduleWorkspacePersistence,
     persistWorkspace,
-    removeWorkspaceRecord,
+    persistBeforeLeaving,
     /** Must run before the user changes: a scheduled write is always that of the user who is held. */
     dispose,
   }

@@ -5,11 +5,16 @@ export function normalizeApiBase(apiBaseUrl: string): string {
   return apiBaseUrl.replace(/\/+$/, '').replace(/\/api$/, '')
 }
 
+/** Followed by the user id. */
+export function workspacePrefix(apiBaseUrl: string): string {
+  return `mirt.next.workspace.v1:${encodeURIComponent(normalizeApiBase(apiBaseUrl))}:`
+}
+
 /** One record for each user and gateway. Null when either is malformed: then nothing is stored at all. */
 export function workspaceStorageKey(userId: string, apiBaseUrl: string): string | null {
   if (!/^[1-9]\d{0,31}$/.test(userId)) return null
   if (apiBaseUrl.length > 512 || !API_BASE_PATTERN.test(apiBaseUrl)) return null
-  return `mirt.next.workspace.v1:${encodeURIComponent(normalizeApiBase(apiBaseUrl))}:${userId}`
+  return workspacePrefix(apiBaseUrl) + userId
 }
 
 /** Of the records that browser tabs keep beside the one under this key. */
