@@ -46,7 +46,7 @@ describe('connecting', () => {
     expect([client.state, socket().isClosed, session.errors, vi.getTimerCount()]).toEqual(['disconnected', true, [], 0])
   })
 
-  it('backs off up to 30 s, with jitter, until a connection has answered a ping', async () => {
+  it('waits ever longer, with jitter, while the server is out of reach or only greets', async () => {
     let random = 0.5
     const { sockets, socket, wait, dial, greet } = realtimeRig({ random: () => random })
     async function expectRetryAfter(delayMs: number) {
@@ -59,14 +59,14 @@ describe('connecting', () => {
     }
 
     await dial()
-    for (const seconds of [1, 2, 4, 8, 15, 30]) {
-      // As in maintenance, when a server takes the connection only to end it.
+    for (const seconds of [1, 2, 4, 8, 15, 30, 30]) await expectRetryAfter(seconds * 1000)
+    // As in maintenance. The first time it may as well be a phone that is back and changes its network.
+    for (const seconds of [1, 2, 4, 8, 15, 30, 30]) {
       greet()
       await expectRetryAfter(seconds * 1000)
     }
     greet()
-    await wait(15_000)
-    socket().receive({ type: 'pong' })
+    await wait(5000)
     random = 0
     await expectRetryAfter(800)
   })

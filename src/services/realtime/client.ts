@@ -1,5 +1,6 @@
 import { handleAuthFailure } from '@/services/api/authGates'
 import { ignore } from '@/utils/attempt'
+import { Retries } from '@/utils/retries'
 import { Channels } from './channels'
 import type { CancelTimer } from './clock'
 import { Connection } from './connection'
@@ -40,11 +41,7 @@ export class RealtimeClient {
   private generation = 0
   /** The counter behind the commands' request ids; never reset. */
   private sequence = 0
-  /**
-   * Failures since a connection last answered a ping. A hello alone doesn't end the row: in maintenance a server greets
-   * and hangs up, and all clients would be back every second.
-   */
-  private retry = 0
+  private retries = new Retries()
   /** The user that the connection and the subscriptions belong to. */
   private user = ''
   /** The access token of the latest attempt. */
@@ -77,7 +74,7 @@ export class RealtimeClient {
     this.connecting = attempt
     this.user = user
     this.token = this.surroundings.token()
-    this.setState(this.retry > 0 ? 'reconnecting' : 'connecting')
+    this.setState(this.retries.count > 0 ? 'reconnecting' : 'connecting')
     this.open(generation, user).catch((thrown: unknown) => {
       if (generation === this.generation) this.failed(failureOfOpening(thrown))
     })
@@ -108,7 +105,7 @@ export class RealtimeClient {
     // Forget first: a state listener may connect again as soon as it hears "disconnected".
     this.channels.clear()
     this.user = ''
-    this.retry = 0
+    this.retries = new Retries()
     this.disconnect()
   }
 
@@ -150,7 +147,6 @@ export class RealtimeClient {
       nextRequestId: () => `next-${++this.sequence}`,
       admitFrame: () => this.admitFrame(),
       onHello: () => this.connected(),
-      onPong: () => (this.retry = 0),
       onEvent: frame => this.channels.receive(frame),
       onChannelError: (channel, error) => this.channels.report(channel, error),
       onFailure: failure => this.failed(failure),
@@ -171,6 +167,7 @@ export class RealtimeClient {
   }
 
   private connected(): void {
+    this.retries.noteConnected()
     this.takeAttempt()?.resolve()
     this.setState('connected')
     this.channels.subscribeAll()
@@ -197,8 +194,8 @@ export class RealtimeClient {
   private scheduleRetry(): void {
     const { clock, random } = this.surroundings
     // The jitter keeps the clients of a restarted server from all coming back in the same second.
-    const delayMs = ReconnectDelays[Math.min(this.retry, ReconnectDelays.length - 1)] * (0.8 + 0.4 * random())
-    this.retry++
+    const longest = ReconnectDelays.length - 1
+    const delayMs = ReconnectDelays[Math.min(this.retries.noteFailure(), longest)] * (0.8 + 0.4 * random())
     this.cancelRetry = clock.after(delayMs, () => this.connect().catch(ignore))
   }
 

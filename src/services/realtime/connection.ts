@@ -18,8 +18,6 @@ interface ConnectionOwner {
   /** Asked before each frame is read; false drops it. */
   admitFrame(): boolean
   onHello(): void
-  /** The server has answered a ping, so it has kept the connection for at least one beat. */
-  onPong(): void
   onEvent(frame: EventFrame): void
   onChannelError(channel: string, error: Error): void
   /** The connection has closed itself by then. */
@@ -99,7 +97,7 @@ export class Connection {
   private receiveWhole(frame: Frame): void {
     if (this.chunks.isUnderWay) this.fail(passingFailure('实时数据分片被中断'))
     else if (frame.type === 'event') this.owner.onEvent(frame)
-    else if (frame.type === 'pong') this.receivePong()
+    else if (frame.type === 'pong') this.heartbeat?.notePong()
     else if (frame.type === 'hello') this.receiveHello(frame.speaksOurProtocol)
     else if (frame.type === 'error') this.receiveError(frame)
   }
@@ -121,11 +119,6 @@ export class Connection {
       onSilence: () => this.fail(passingFailure('实时连接心跳超时')),
     })
     this.owner.onHello()
-  }
-
-  private receivePong(): void {
-    this.heartbeat?.notePong()
-    this.owner.onPong()
   }
 
   private receiveError({ code, message, channel }: ErrorFrame): void {

@@ -10,8 +10,6 @@ const MAX_SEND_RETRIES = 30
 
 interface LinkListener {
   onConnected(): void
-  /** With each heart-beat of ours. */
-  onBeat(): void
   onMessage(frame: StompFrame): void
   /** Not after `close()`. */
   onLost(): void
@@ -69,17 +67,12 @@ export function openBrokerLink(url: string, listener: LinkListener): BrokerLink 
     sendFramesWithRetry(frames.slice(1))
   }
 
-  function beat() {
-    sendMarketFrame(HEART_BEAT)
-    listener.onBeat()
-  }
-
   function handle(frame: StompFrame) {
     if (isClosed) return
     switch (frame.command) {
       case 'CONNECTED':
         clearTimeout(connectedTimer)
-        heartBeat ??= setInterval(beat, HEART_BEAT_MS)
+        heartBeat ??= setInterval(() => sendMarketFrame(HEART_BEAT), HEART_BEAT_MS)
         return listener.onConnected()
       case 'MESSAGE':
         return listener.onMessage(frame)

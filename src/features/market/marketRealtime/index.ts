@@ -1,6 +1,7 @@
 /** The app's one connection to the market's broker: open while anything is subscribed, and mended when it breaks. */
 import { AppConfig } from '@/platform/config'
 import { attempt } from '@/utils/attempt'
+import { Retries } from '@/utils/retries'
 import { normalizeMarketTick } from '../quotes/marketTick'
 import type { MarketTick } from '../quotes/types'
 import { openBrokerLink, type BrokerLink } from './brokerLink'
@@ -26,8 +27,7 @@ const marketSubscriptions = new Map<string, MarketSubscription>()
 let marketSocketState: MarketSocketState = 'idle'
 let link: BrokerLink | null = null
 let reconnectTimer: ReturnType<typeof setTimeout> | undefined
-/** Reconnects since a connection last held for a heart-beat: a broker in trouble may greet and hang up at once. */
-let attempts = 0
+const retries = new Retries()
 
 const marketSocketUrl = () => AppConfig.marketWsUrl.trim()
 
@@ -39,6 +39,7 @@ function setMarketSocketState(state: MarketSocketState) {
 }
 
 function subscribeAll() {
+  retries.noteConnected()
   setMarketSocketState('connected')
   link?.sendFramesWithRetry([...marketSubscriptions.values()].map(frameFor))
 }
@@ -55,20 +56,15 @@ function deliver({ headers, body }: StompFrame) {
 function reconnectLater() {
   link = null
   clearTimeout(reconnectTimer)
-  reconnectTimer = setTimeout(connectMarketSocket, Math.min(LONGEST_RECONNECT_MS, FIRST_RECONNECT_MS * 2 ** attempts))
-  attempts++
+  const delayMs = Math.min(LONGEST_RECONNECT_MS, FIRST_RECONNECT_MS * 2 ** retries.noteFailure())
+  reconnectTimer = setTimeout(connectMarketSocket, delayMs)
   setMarketSocketState('disconnected')
 }
 
 function connectMarketSocket() {
   if (link) return
   setMarketSocketState('connecting')
-  link = openBrokerLink(marketSocketUrl(), {
-    onConnected: subscribeAll,
-    onBeat: () => (attempts = 0),
-    onMessage: deliver,
-    onLost: reconnectLater,
-  })
+  link = openBrokerLink(marketSocketUrl(), { onConnected: subscribeAll, onMessage: deliver, onLost: reconnectLater })
   if (!link) setMarketSocketState('error')
 }
 

@@ -98,7 +98,7 @@ it('tries again after 1, 2, 4 … 30 s, from the start once a connection has las
   expect(Array.from({ length: 7 }, afterGreeting)).toEqual([1, 2, 4, 8, 16, 30, 30].map(seconds => seconds * 1000))
   sockets.at(-1)!.connect()
   expect(sockets.at(-1)!.sent[1]).toMatch(/^SUBSCRIBE/)
-  vi.advanceTimersByTime(20_000)
+  vi.advanceTimersByTime(5000)
   expect([afterFailure(), msToNextSocket()]).toEqual([1000, 8000 + 2000])
 })
 
