@@ -84,5 +84,5 @@ export function useHandedText(modelValue: () => string, report: (text: string) =
 
   watch(modelValue, showModelValue)
 
-  return { handedText, heldText: () => heldText, handOver, showModelValue, takeInput, takeBlur, takeConfirm }
+  return { handedText, handOver, showModelValue, takeInput, takeBlur, takeConfirm }
 }

@@ -25,6 +25,8 @@ export function showFieldText(field: HTMLTextAreaElement, text: string): void {
   else if (field.value !== text) write(field, text)
 }
 
+export const isComposingIn = (field: EventTarget) => field === composingField
+
 /** Puts the word into the text that came meanwhile. */
 function endComposition(field: HTMLTextAreaElement): void {
   composingField = null

@@ -1,12 +1,15 @@
 // Runs in every web view of the native app, where the framework draws its fields. The rest of the app has no other
 // way to their keys and their caret. The build puts it into the page of each view.
+import { makeChanges } from './fieldChanges'
 import { showFieldText } from './fieldText'
 import { isComposingKey } from './keys'
+import type { TextChange } from './textChange'
 
 declare global {
   interface Window {
     placeCaret(fieldId: string, text: string, caret: number, selectionEnd?: number): void
     showText(fieldId: string, text: string): void
+    changeText(fieldId: string, changes: TextChange[]): void
   }
 }
 
@@ -69,4 +72,9 @@ window.placeCaret = (fieldId, text, caret, selectionEnd = caret) => {
 window.showText = (fieldId, text) => {
   const field = textAreaIn(fieldId)
   if (field) showFieldText(field, text)
+}
+
+window.changeText = (fieldId, changes) => {
+  const field = textAreaIn(fieldId)
+  if (field) makeChanges(field, changes)
 }

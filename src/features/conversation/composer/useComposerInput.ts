@@ -1,7 +1,6 @@
 import { computed, nextTick, shallowRef, watch } from 'vue'
-import { INPUT_LAG_MS } from '@/components/controls/useHandedText'
 import { isComposingKey } from '@/platform/input/keys'
-import { isAppPlatform, isH5Platform } from '@/platform/probes'
+import { isH5Platform } from '@/platform/probes'
 import type { ChatFrame } from '../chat/useChatFrame'
 import { CommandNames } from '../model/commandNames'
 import type { Reference } from '../model/referenceLinks'
@@ -108,13 +107,6 @@ export function useComposerInput(frame: ChatFrame, { draft, starterPrompt, sendD
     if (!menu.value?.onKeyDown({ key: 'Enter' })) await sendDraft()
   }
 
-  /** The native app tells of the last keys after the press on the button. */
-  async function pressSend(): Promise<void> {
-    const pressedIn = suggestionScopeKey.value
-    if (isAppPlatform()) await new Promise(resolve => setTimeout(resolve, INPUT_LAG_MS))
-    if (suggestionScopeKey.value === pressedIn) await sendDraft()
-  }
-
   /** Outside the web a reset closes the keyboard, under the message that is begun while the first one is sent. */
   function leaveScope(): void {
     if (isH5Platform()) field.value?.reset()
@@ -136,6 +128,5 @@ export function useComposerInput(frame: ChatFrame, { draft, starterPrompt, sendD
     takeStarter,
     onComposerKeydown,
     onConfirm,
-    pressSend,
   }
 }

@@ -29,12 +29,11 @@ it('keeps the focus that it gave up to place the caret, however late the platfor
 function mountField() {
   usePlatform('weixin')
   vi.useFakeTimers()
-  const props = { modelValue: '', minHeight: 44, maxHeight: 180 }
+  const keep = (modelValue: string) => void field.setProps({ modelValue })
+  const props = { modelValue: '', minHeight: 44, maxHeight: 180, 'onUpdate:modelValue': keep }
   const field = mount(MessageField, { props, global: { plugins: [createPinia()] } })
   async function tell(type: 'input' | 'confirm', value: string) {
     await field.get('textarea').trigger(type, { detail: { value } })
-    const reported = field.emitted<[string]>('update:modelValue')!.pop()
-    if (reported) await field.setProps({ modelValue: reported[0] })
     await vi.advanceTimersByTimeAsync(100)
   }
   return { field, tell }
@@ -48,6 +47,8 @@ it.each([
   { case: 'a key and Backspace before the write', before: '继续', left: '', told: ['继续看', '继续'], text: '' },
   { case: 'a key before a late write', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗'], text: '吗' },
   { case: 'Backspace too', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗', '买入一千股'], text: '' },
+  { case: 'the same letter before and after the write', before: '好', left: '', told: ['好a', 'a', 'ap'], text: 'aap' },
+  { case: 'the word of an input method', before: '好', left: '', told: ['好ji', 'jixu', '继续'], text: '继续' },
   { case: 'the same words again', before: '继续', left: '', lag: 400, told: ['继续看'], text: '继续看' },
 ])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, lag, told, text }) => {
   const { field, tell } = mountField()
