@@ -84,7 +84,7 @@ describe('creating', () => {
     gateway.faults.answer('GET simulation-accounts/quota', 503, { message: '额度不可用' })
     const { editor } = await fillNewAccount()
     expect(editor).toMatchObject({ error: '额度不可用', canSave: false })
-    await editor.loadEditorData()
+    await editor.readAgain()
     expect(editor).toMatchObject({ error: '', canSave: true })
   })
 
@@ -133,6 +133,17 @@ describe('editing', () => {
     reply.release()
     await saving
     expect(events.saved).toHaveBeenCalledOnce()
+  })
+
+  it('still tells why a save failed when the user comes back from another window', async () => {
+    const { editor, props, change } = await openEditor(SampleAccounts.futures.id)
+    editor.name = '改名'
+    gateway.faults.answer(UPDATE, 422, { message: '名称已被使用' })
+    await editor.saveSimulationAccount()
+    props.active = false
+    await nextTick()
+    await change({ active: true })
+    expect([editor.error, editor.name]).toEqual(['名称已被使用', '改名'])
   })
 
   it('closes without a request when nothing changed', async () => {

@@ -61,10 +61,12 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
   const cash = ref(DEFAULT_CASH)
   const quota = shallowRef<SimulationQuota | null>(null)
   const step = ref<'loading' | 'ready' | 'saving' | 'saved'>('loading')
-  const lastError = ref('')
+  const readError = ref('')
+  /** Stays while the lists are read anew on the user's return: they may not have seen it yet. */
+  const saveError = ref('')
   /** Stays until the quota has been read: without it no account can be created. */
   const quotaError = ref('')
-  const error = computed(() => lastError.value || quotaError.value)
+  const error = computed(() => saveError.value || readError.value || quotaError.value)
   /** A create whose outcome is open. It outlives the dialog, so that the next try cannot make a second account. */
   const pendingCreate = shallowRef<SimulationAccountCreateRequest | null>(null)
 
@@ -82,8 +84,14 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
 
   const isSaving = () => step.value === 'saving' && isSaveWanted()
 
+  function clearErrors() {
+    saveError.value = ''
+    readError.value = ''
+  }
+
   function fillFields() {
     if (isSaving()) return
+    clearErrors()
     const { account, initialVersion } = props
     name.value = pending.value?.name ?? account?.accountName ?? ''
     cash.value = String(pending.value?.init_cash ?? DEFAULT_CASH)
@@ -113,7 +121,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
   async function loadEditorData() {
     const isWanted = guard.begin()
     step.value = 'loading'
-    lastError.value = ''
+    readError.value = ''
     quotaError.value = ''
     quota.value = null
     choice.clearLists()
@@ -124,16 +132,21 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     ]
     const errors = await Promise.all(loads.map(load => load(isWanted).then(() => '', describeLoadFailure)))
     if (!isWanted()) return
-    lastError.value = errors.find(Boolean) ?? ''
+    readError.value = errors.find(Boolean) ?? ''
     step.value = 'ready'
+  }
+
+  function readAgain() {
+    clearErrors()
+    return loadEditorData()
   }
 
   async function chooseStrategy(id: string) {
     if (id === choice.strategyId) return
     choice.strategyId = id
     choice.versionId = ''
-    lastError.value = ''
-    await choice.loadStrategyVersions().catch(failure => (lastError.value = failureText(failure, '策略版本读取失败')))
+    clearErrors()
+    await choice.loadStrategyVersions().catch(failure => (readError.value = failureText(failure, '策略版本读取失败')))
   }
 
   async function checkVersion(versionId: string) {
@@ -180,7 +193,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     const isWanted = saveGuard.begin()
     isSaveWanted = isWanted
     step.value = 'saving'
-    lastError.value = ''
+    clearErrors()
     try {
       const reply = await (props.account ? update(props.account, isWanted) : create(isWanted))
       if (!isWanted()) return
@@ -191,7 +204,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
       if (!isWanted()) return
       const exceeded = exceededQuotaOf(failure)
       if (exceeded) quota.value = exceeded
-      else lastError.value = failureText(failure, '仿真盘保存失败')
+      else saveError.value = failureText(failure, '仿真盘保存失败')
       step.value = 'ready'
     }
   }
@@ -217,7 +230,7 @@ export function useAccountEditor(props: AccountEditorProps, events: EditorEvents
     isBindable,
     isLocked,
     canSave,
-    loadEditorData,
+    readAgain,
     chooseStrategy,
     saveSimulationAccount,
   })
