@@ -39,8 +39,8 @@ const Latin = /[A-Za-z\u0370-\u03ff\ue000\ue001]/
 const Figure = /[\d√]/
 const Amount = /-?(?:[$¥￥]\d|\d[\d.,]{0,20}[%倍元万亿年月日天个只股点手])/y
 const NegativeFigure = /-\d/y
-/** "手续费（0.03%/笔" and "**手续费**（0.03%/笔", but none of "本金*（1+r", "本金(1+r" and "年化为(期末/期初". */
-const Remark = /(?:(?:(?![为是即于]\()[\u3400-\u9fff]|\*\*)[(（]|[A-Za-z\d]（)(?!1\s*[+-])[^(（]*$/
+/** "手续费（0.03%/笔", "**手续费**（0.03%/笔" and "市盈率 (P/E", but none of "本金*（1+r", "sqrt(a+b" and "年化为(期末/期初". */
+const Remark = /(?:(?![为是即于])[\u3400-\u9fff]|\*\*|[A-Za-z\d](?!\()) ?[(（](?!1\s*[+-])[^(（]*$/
 /** A minus between two figures is the dash of "(2023-2025)". */
 export const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 

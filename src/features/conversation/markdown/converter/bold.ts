@@ -27,15 +27,22 @@ interface Costs {
 
 const Markup: Costs = { opening: 0, closing: 0, text: 4, textInBold: Infinity }
 const Code: Costs = { opening: 0, closing: 2, text: 1, textInBold: Infinity }
+/** "(1+r)**252" */
 const Power: Costs = { opening: 1, closing: Infinity, text: 0, textInBold: 1 }
+/** "波动率**2，" ends like "**市净率**2，". */
+const PowerOrLabel: Costs = { opening: 1, closing: 1, text: 0, textInBold: 1 }
 /** "沪深300**12.5**倍" begins like "1.05**12.5". */
 const PowerOrMarkup: Costs = { opening: 0, closing: 0, text: 1, textInBold: 2 }
 
 /** "f(**kwargs)" */
 const Unpacked = /[a-z]\w*[\s),，。、；]/y
-/** "10 =" in "1.05**10 = 1.63", "2，" in "波动率**2，" */
-const Exponent = /(?:\d{1,2}|0?\.5)(?:\s?[=≈+)）]|\s[-*/]|[，。；,;\n])/y
-const Pause = /[\s，、]/
+const exponent = (digits: string) =>
+  new RegExp(`(?:${digits}|0?\\.5)(?:\\s?[=≈+)）]|\\s[-*/]|[，。；;\\n]|,(?!\\d))`, 'y')
+/** "10 =" in "1.05**10 = 1.63" */
+const OfFigure = exponent('\\d{1,2}')
+/** "2，" in "波动率**2，". A greater figure is the value of a bold name: "**市盈率**15，" */
+const OfWord = exponent('[23]')
+const Pause = /[\s，、；。]/
 const ClauseOrSum = /[，。；！？\n]| [-+*/=] /
 
 function matchesAt(pattern: RegExp, text: string, at: number): boolean {
@@ -47,15 +54,15 @@ function costsOf(text: string, run: Run): Costs {
   if (!isBetweenWords(run)) {
     return run.previousCharacter === '/' || matchesAt(Unpacked, text, run.to) ? Code : Markup
   }
-  if (matchesAt(Exponent, text, run.to)) return Power
-  if (!isPower(run)) return Markup
-  return run.before === 'formula' ? Power : PowerOrMarkup
+  if (run.before === 'formula') return Power
+  if (matchesAt(run.before === 'figure' ? OfFigure : OfWord, text, run.to)) return PowerOrLabel
+  return isPower(run) ? PowerOrMarkup : Markup
 }
 
 function costOfPair(open: Run, close: Run, between: string): number {
   if (open === close) return Infinity
-  // "胜率，**回撤" begins another.
-  if (close.after !== 'gap' && Pause.test(close.previousCharacter)) return Infinity
+  // "胜率，**回撤" rather begins another, but "**首先，**看" doesn't.
+  if (close.after !== 'gap' && Pause.test(close.previousCharacter)) return 2
   // "2 + 跟踪误差" in "波动率**2 + 跟踪误差**2"
   return close.after === 'figure' && ClauseOrSum.test(between) ? 4 : 0
 }
