@@ -305,6 +305,22 @@ it('jumps nowhere by the double click that closes a popover over the navigator',
   await expect.poll(distanceToEnd).toBeGreaterThan(0)
 })
 
+it('goes to a turn whose marker is pressed right after its neighbour', async () => {
+  const { page, thread, topOf } = await openChat(
+    numbered(12, n => `问题${n}`),
+    { reducedMotion: true },
+  )
+  const { x, y, height } = (await page.getByRole('option', { name: '第 4 轮对话' }).boundingBox())!
+  // On the end of the bar, which is that long only until the press.
+  const end = [x + 30, y + height / 2] as const
+  await page.mouse.move(end[0], end[1] + height)
+  await page.getByRole('group', { name: '会话预览' }).getByText('问题5').waitFor()
+  await page.mouse.click(end[0], end[1] + height)
+  await page.mouse.click(...end)
+  const viewTop = (await thread.boundingBox())!.y
+  await expect.poll(async () => Math.abs((await topOf('问题4')) - viewTop - 20)).toBeLessThan(20)
+})
+
 it('checks a message before editing it, and recovers the context', async () => {
   const { page, agent, button } = await openChat(['你好'])
   agent.unverifyLastMessage('session-1', '这条消息来自旧版本')
