@@ -28,19 +28,21 @@ function readBegun(userId: string): BegunAnswers[] {
 
 export function useBegunAnswers({ id, version }: UserInputRequest, answers: Ref<WorkingAnswer[]>): void {
   const next = useNextStore()
+  const { userId } = next
   const key = JSON.stringify([next.conversationKey, id, version])
   let isSaved = true
   const saving = useDelay(save, QUIET_MS)
 
   function save(): void {
-    if (isSaved || !next.userId) return
+    // After a sign-out nothing more is stored, nor for the next user.
+    if (isSaved || !userId || next.userId !== userId) return
     isSaved = true
-    const others = readBegun(next.userId).filter(begun => begun.key !== key)
+    const others = readBegun(userId).filter(begun => begun.key !== key)
     const begun = [...others, { key, answers: answers.value }]
-    writeStorage(begunAnswersStorageKey(next.userId), begun.slice(-MAX_SAVED_QUESTIONS))
+    writeStorage(begunAnswersStorageKey(userId), begun.slice(-MAX_SAVED_QUESTIONS))
   }
 
-  answers.value = readBegun(next.userId).find(begun => begun.key === key)?.answers ?? []
+  answers.value = readBegun(userId).find(begun => begun.key === key)?.answers ?? []
   watch(answers, () => {
     isSaved = false
     saving.restart()
