@@ -200,6 +200,22 @@ describe('when another browser tab', () => {
     expect([useAuthStore().session, platform.storage.has(key)]).toEqual([null, isKept])
   })
 
+  it.each([
+    ['is told', () => window.dispatchEvent(new StorageEvent('storage', { key: KEY }))],
+    ['is reloaded', () => useAuthStore(createPinia()).restore()],
+  ])('signs out, nothing stays in one whose session had run out, once it %s', async (_, hear) => {
+    storeSession()
+    launchApp(MAIN)
+    await pause()
+    useAuthStore().requireNewSignIn()
+    expect(Object.values(sessionStorage)).toContain('1001')
+    // The same user has signed in there, and out.
+    platform.storage.clear()
+
+    await hear()
+    expect({ ...sessionStorage }).toEqual({})
+  })
+
   it('has signed out while the browser kept this page for the way back, the session here ends on return', async () => {
     storeSession()
     launchApp(MAIN)

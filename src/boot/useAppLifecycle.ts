@@ -51,9 +51,10 @@ export function useAppLifecycle(): void {
   }
 
   function followOtherBrowserTabs(changedKey: string | null) {
-    if (!holdsBrowserSession(changedKey) || auth.status !== 'authenticated') return
+    if (!holdsBrowserSession(changedKey)) return
+    const wasSignedIn = auth.status === 'authenticated'
     auth.followStoredSession()
-    redirectToLoginIfNeeded(auth.status)
+    if (wasSignedIn) redirectToLoginIfNeeded(auth.status)
   }
 
   function continueWithKnownAccount() {

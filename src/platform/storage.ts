@@ -86,17 +86,21 @@ export function onStoredElsewhere(report: (key: string | null) => void): () => v
     })
 }
 
+const keysWrittenHere = new Set<string>()
+
 /** A value that only this browser tab has, and has again after a reload. Undefined outside a browser. */
 export function readTabStorage(key: string): string | undefined {
   return attempt(() => {
     // A duplicated tab begins with a copy of the values, and as if the user had gone back to the page.
     const [start] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-    return start?.type === 'back_forward' ? undefined : (sessionStorage.getItem(key) ?? undefined)
+    const isCopy = start?.type === 'back_forward' && !keysWrittenHere.has(key)
+    return isCopy ? undefined : (sessionStorage.getItem(key) ?? undefined)
   })
 }
 
 /** An empty value is removed. */
 export function writeTabStorage(key: string, value: string): void {
+  keysWrittenHere.add(key)
   attempt(() => (value ? sessionStorage.setItem(key, value) : sessionStorage.removeItem(key)))
 }
 
@@ -106,7 +110,7 @@ export function clearTabStorage(): void {
   for (const key of ownKeys) writeTabStorage(key, '')
 }
 
-/** Keeps it for one user. What it holds of another, whose session has run out here, goes. */
+/** Keeps it for one user, or with an empty id for nobody. What it holds of another, whose session ran out here, goes. */
 export function claimTabStorage(userId: string): void {
   const owner = attempt(() => sessionStorage.getItem(TAB_USER_KEY))
   if (owner && owner !== userId) clearTabStorage()

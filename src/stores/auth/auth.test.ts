@@ -145,12 +145,12 @@ describe('restoring', () => {
 })
 
 describe('signing out', () => {
-  it('keeps the session when the realtime client will not stop, until it is expired', async () => {
+  it('keeps the session when the realtime client will not stop, unless forced to end it', async () => {
     const auth = await signIn()
     realtimeLifecycle.stop = fail
     await expect(auth.logout()).rejects.toMatchObject({ code: 'REALTIME_STOP_FAILED' })
     expect(auth.status).toBe('authenticated')
-    auth.expireSession()
+    auth.forceLogout()
     expect([auth.status, auth.error, platform.storage.size]).toEqual(['anonymous', null, 0])
   })
 

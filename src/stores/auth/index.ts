@@ -14,7 +14,7 @@ import { attempt } from '@/utils/attempt'
 import { isNonBlankText, isRecord } from '@/utils/values'
 import { runLogoutHooks, saveTypedWork } from './logoutHooks'
 import { realtimeLifecycle } from './realtimeLifecycle'
-import { hasSessionExpired, loadSession, removeForeignSession, removeSession, saveSession } from './storedSession'
+import { keptUserId, loadSession, removeForeignSession, removeSession, saveSession } from './storedSession'
 
 type AuthStatus = 'anonymous' | 'authenticating' | 'authenticated' | 'error'
 
@@ -96,8 +96,9 @@ export const useAuthStore = defineStore('auth', () => {
     const kind = resolveAuthAdapterKind()
     const loaded = loadSession(kind)
     currentAdapter.value = loaded.session || kind === 'app' ? kind : null
-    if (loaded.session) enterSession(loaded.session)
-    else leaveSession(loaded.error ? 'error' : 'anonymous', loaded.error)
+    if (loaded.session) return enterSession(loaded.session)
+    claimTabStorage(keptUserId(kind))
+    leaveSession(loaded.error ? 'error' : 'anonymous', loaded.error)
   }
 
   /** The user finds everything again at the next sign-in, unless somebody else signs in first. */
@@ -129,7 +130,7 @@ export const useAuthStore = defineStore('auth', () => {
     return removeSession(kind, expiredUser)
   }
 
-  /** May reject; the caller then falls back to `expireSession`. */
+  /** May reject; the caller then falls back to `forceLogout`. */
   async function logout(): Promise<void> {
     clearUser()
     const kind = adapterKind()
@@ -143,7 +144,7 @@ export const useAuthStore = defineStore('auth', () => {
   }
 
   /** A sign-out on this device, whatever the storage and the realtime client do. */
-  function expireSession(): void {
+  function forceLogout(): void {
     clearUser()
     endSession(adapterKind())
   }
@@ -161,7 +162,9 @@ export const useAuthStore = defineStore('auth', () => {
    * new credential. Anyone else's session ends, and the stored one stays: it is the other tab's.
    */
   function followStoredSession(): void {
-    if (!isH5Platform() || status.value !== 'authenticated' || !session.value) return
+    if (!isH5Platform()) return
+    // This tab may still keep something for a user whose session ran out here.
+    if (status.value !== 'authenticated' || !session.value) return claimTabStorage(keptUserId(adapterKind()))
     const stored = loadSession(adapterKind()).session
     if (stored?.user.id === session.value.user.id) {
       const isNew = stored.accessToken !== session.value.accessToken
@@ -170,7 +173,7 @@ export const useAuthStore = defineStore('auth', () => {
       if (isNew) attempt(() => realtimeLifecycle.start())
       return
     }
-    if (!stored && hasSessionExpired(session.value.user)) suspendUser()
+    if (keptUserId(adapterKind()) === String(session.value.user.id)) suspendUser()
     else clearUser()
     attempt(stopRealtime)
     leaveSession('anonymous')
@@ -193,7 +196,7 @@ export const useAuthStore = defineStore('auth', () => {
     login,
     restore,
     logout,
-    expireSession,
+    forceLogout,
     requireNewSignIn,
     followStoredSession,
     updateSessionUser,

@@ -22,7 +22,7 @@ interface LoadedSession {
 }
 
 const BROWSER_KEY = 'mirt.auth.session'
-/** Whose session has run out, by their id. Other browser tabs tell by it that nobody has signed out. */
+/** The id of the user whose session has run out. Other browser tabs tell by it that nobody has signed out. */
 const EXPIRED_KEY = 'mirt.auth.expired'
 const WEAPP_KEY = 'mirt.auth.session.real.weapp'
 const WEAPP_RECORD_VERSION = 1
@@ -97,8 +97,9 @@ export function saveSession(kind: AuthAdapterKind, session: AuthSession): void {
   }
 }
 
-export function hasSessionExpired({ id }: AuthUser): boolean {
-  return readStorage(EXPIRED_KEY) === id
+/** The id of the user whose work this browser keeps: they are signed in, or their session has run out. Else empty. */
+export function keptUserId(kind: AuthAdapterKind): string {
+  return String(loadSession(kind).session?.user.id ?? readStorage(EXPIRED_KEY) ?? '')
 }
 
 /** `expiredUser` is for a session that ran out. Answers with the failure when the native app's credential is still there. */

@@ -20,6 +20,9 @@ it('brings back what stood in two browser tabs when the session ran out, and the
   await composerOf(page).fill('要发的问题')
   const other = await context.newPage()
   await other.goto(page.url())
+  // As after a look at another site.
+  await other.goto('about:blank')
+  await other.goBack()
   await composerOf(other).fill('那边的草稿')
 
   gateway.accounts.revokeTokens()
@@ -27,9 +30,9 @@ it('brings back what stood in two browser tabs when the session ran out, and the
   await Promise.all([page, other].map(tab => phoneOf(tab).waitFor()))
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain('accessToken')
 
+  await signIn(other)
+  await expect.poll(() => composerOf(other).inputValue()).toBe('那边的草稿')
   await signIn(page)
   await press('重试发送')
   await expect.poll(() => gateway.conversation.effects()).toMatchObject([{ kind: 'start', text: '要发的问题' }])
-  await signIn(other)
-  await expect.poll(() => composerOf(other).inputValue()).toBe('那边的草稿')
 })

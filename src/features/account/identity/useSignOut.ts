@@ -25,7 +25,7 @@ export function useSignOut(isInSection: () => unknown) {
     try {
       await auth.logout()
     } catch {
-      auth.expireSession()
+      auth.forceLogout()
     } finally {
       next.clearUserState()
       reLaunch({ url: LoginPagePath })
