@@ -49,6 +49,7 @@ it.each([
   { case: 'Backspace too', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗', '买入一千股'], text: '' },
   { case: 'the same letter before and after the write', before: '好', left: '', told: ['好a', 'a', 'ap'], text: 'aap' },
   { case: 'the word of an input method', before: '好', left: '', told: ['好ji', 'jixu', '继续'], text: '继续' },
+  { case: 'its word without the letters', before: '好', left: '', told: ['好ji\u2006xu', '继续'], text: '继续' },
   { case: 'the same words again', before: '继续', left: '', lag: 400, told: ['继续看'], text: '继续看' },
 ])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, lag, told, text }) => {
   const { field, tell } = mountField()

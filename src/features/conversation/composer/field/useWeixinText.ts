@@ -62,9 +62,9 @@ export function useWeixinText(modelValue: () => string, report: (text: string) =
 
   function textAfterWrite(told: string): string {
     const written = handedText.value
-    // An input method enters its whole word again.
-    const isLostWordBack = oldText && told !== written + lostKeys && told.startsWith(written + lostKeys)
-    if (isLostWordBack || !told.startsWith(written)) lostKeys = ''
+    // Several characters at once: an input method enters the word whose letters were wiped. iOS parts its syllables by U+2006.
+    if (oldText && told.length > written.length + 1) lostKeys = lostKeys.replace(/[a-z'\u2006]+$/i, '')
+    if (!told.startsWith(written)) lostKeys = ''
     if (!told.startsWith(sentWords)) sentWords = ''
     oldText = ''
     fieldText = told
