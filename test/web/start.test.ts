@@ -1,5 +1,7 @@
+import { SAMPLE_PASSWORD, SampleUsers } from '@gateway/accounts/accounts'
 import { MAIN_ROUTE, SIGN_IN_ROUTE, TEST_ORIGIN } from '@test/harness/builds'
 import { addressOf, openWeb } from '@test/harness/web'
+import { userOf } from '@test/support/webUser'
 import { expect, it } from 'vitest'
 
 it('leads a newcomer to the sign-in page without calling any other host', async () => {
@@ -35,17 +37,25 @@ it('starts in a browser that blocks site data', async () => {
   await app.waitForRoute(SIGN_IN_ROUTE)
 })
 
-it("removes the user's drafts when the token is rejected before the main page has come", async () => {
+it("keeps the user's drafts when the token is rejected before the main page has come, until somebody else signs in", async () => {
   const key = `mirt.next.workspace.v1:${encodeURIComponent(`${TEST_ORIGIN}/velmoApi/mirt`)}:1001`
-  const app = await openWeb({
+  const { page } = await openWeb({
     signedIn: true,
     storage: { [key]: { version: 1, drafts: { new: '私密' } } },
     async beforeStart({ page, gateway }) {
-      gateway.faults.answer('*', 401, {}, { times: Infinity })
+      gateway.accounts.revokeTokens()
       await page.route('**/pages-sub-next*.js', () => undefined)
     },
   })
-  const read = (name: string) => app.page.evaluate(stored => localStorage.getItem(stored), name)
+  const read = (name: string) => page.evaluate(stored => localStorage.getItem(stored), name)
+  await expect.poll(() => read('mirt.auth.session')).toBeNull()
+
+  await page.goto(addressOf(SIGN_IN_ROUTE))
+  await userOf(page).field('手机号码').fill(SampleUsers[1].phone)
+  await userOf(page).field('密码').fill(SAMPLE_PASSWORD)
+  expect(await read(key)).toContain('私密')
+
+  await page.keyboard.press('Enter')
   await expect.poll(() => read(key)).toBeNull()
 })
 
