@@ -137,6 +137,12 @@ describe('the menu', () => {
     expect(menu.emitted('command')).toMatchObject([[{ command: { name: '/new' }, mode: 'complete' }]])
   })
 
+  it('takes the press of a screen reader, which presses the option itself', async () => {
+    const { menu } = open('/')
+    await menu.findAll('[role="option"]')[1].trigger('tap')
+    expect(menu.emitted('command')).toMatchObject([[{ command: { name: '/new' } }]])
+  })
+
   it('shows what one source found beside the failure of the other', async () => {
     vi.spyOn(GatewayApi.workspace, 'search').mockResolvedValue('<html>' as never)
     vi.spyOn(GatewayApi.workspace, 'searchAssets').mockResolvedValue({
