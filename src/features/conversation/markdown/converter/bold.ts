@@ -75,8 +75,9 @@ function readBold(text: string, runs: readonly Run[]) {
 
   function read(run: Run) {
     const costs = costsOf(text, run)
-    const opened = { ...outside, cost: outside.cost + (canOpen(run, 2) ? costs.opening : Infinity), open: run }
-    outside = { ...outside, cost: outside.cost + costs.text }
+    const { cost: costBefore, pairs: pairsBefore } = outside
+    const opened = { cost: costBefore + (canOpen(run, 2) ? costs.opening : Infinity), pairs: pairsBefore, open: run }
+    outside = { cost: costBefore + costs.text, pairs: pairsBefore }
     if (inside) {
       const { open, cost, pairs } = inside
       const between = text.slice(Math.max(open.to, run.from - LOOK_AROUND), run.from)
@@ -85,7 +86,7 @@ function readBold(text: string, runs: readonly Run[]) {
         pairs: { open, close: run, previous: pairs },
       }
       outside = better(outside, closed)
-      inside = better({ ...inside, cost: cost + costs.textInBold }, opened)
+      inside = better({ cost: cost + costs.textInBold, pairs, open }, opened)
     } else inside = opened
   }
 
