@@ -2,7 +2,6 @@
 import { escapeHtml } from '@/utils/escapeHtml'
 import { columnWidths, widthInPx } from '../converter/columnWidths'
 import { indentOf } from '../converter/lines'
-import { withStyles } from '../converter/styles'
 import { headHtml, renderCells, rowsHtml } from '../converter/tableHtml'
 import { readTableHead, readTableRows } from '../converter/tables'
 import { codePieces, rowPieces } from './pieces'
@@ -30,14 +29,14 @@ export function htmlTable(lines: readonly string[], { theme, memory }: ParseCont
   if (!head) return undefined
 
   const { alignments, header } = head
-  const [titles] = renderCells([header])
+  const [titles] = renderCells([header], theme)
   const context = lines.slice(0, 2).join('\n')
   let widths: number[] = []
   const pieces = rowPieces(lines.slice(2), header.length).map(rows => {
     const piece = memory.recall(`table\n${context}\n${widths.join()}\n${rows.join('\n')}`, () => {
-      const cells = renderCells(readTableRows(rows.map(escapeHtml), header.length))
+      const cells = renderCells(readTableRows(rows.map(escapeHtml), header.length), theme)
       return {
-        html: withRoles(withStyles(rowsHtml(cells, alignments), theme)),
+        html: withRoles(rowsHtml(cells, alignments)),
         widths: columnWidths(titles, cells, widths),
       }
     })
@@ -47,7 +46,7 @@ export function htmlTable(lines: readonly string[], { theme, memory }: ParseCont
   if (pieces.length === 0) widths = columnWidths(titles, [], [])
   return {
     kind: 'htmlTable',
-    head: `<thead>${withRoles(withStyles(headHtml(titles, alignments, widths), theme))}</thead>`,
+    head: `<thead>${withRoles(headHtml(titles, alignments, widths))}</thead>`,
     widths: widths.map(widthInPx),
     pieces,
   }

@@ -1,7 +1,8 @@
 import { findEmphasis } from './asterisks'
+import { Styles } from './styles'
 
-const Strong = { open: '<strong class="md-strong">', close: '</strong>' }
-const Italic = { open: '<em class="md-em">', close: '</em>' }
+const Strong = { open: `<strong class="md-strong" style="${Styles.strong}">`, close: '</strong>' }
+const Italic = { open: `<em class="md-em" style="${Styles.em}">`, close: '</em>' }
 
 /** Between two of these, Greek and Chinese letters among them, an underscore belongs to a name: "策略_双均线_v2.py", "y_{t-1}". */
 const Letter = '[a-z\\d{}\\u0370-\\u03ff\\u3400-\\u9fff]'
@@ -17,7 +18,7 @@ const EmphasisRules = [
   { mark: '__', pattern: underscored('__', '[^_]'), ...Strong },
   { mark: '_', pattern: underscored('_', '[^_\\n]'), ...Italic },
   // Between two figures it is the sign of a range: "3~~5%".
-  { mark: '~~', pattern: /[\d%]~~\d|~~([^~]+)~~/g, open: '<del>', close: '</del>' },
+  { mark: '~~', pattern: /[\d%]~~\d|~~([^~]+)~~/g, open: `<del style="${Styles.del}">`, close: '</del>' },
 ]
 
 function isWellNested(html: string): boolean {

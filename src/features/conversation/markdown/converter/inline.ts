@@ -1,3 +1,4 @@
+import type { ColorTheme } from '@/components/colors/themeTokens'
 import { isWebAddress } from '@/utils/webAddress'
 import { holdsAddress, replaceAddresses } from './addresses'
 import { replaceCodeSpans } from './codeSpans'
@@ -5,6 +6,7 @@ import { emphasize } from './emphasis'
 import { replaceFormulas } from './formulas'
 import { replaceLinks } from './links'
 import { Placeholders } from './placeholders'
+import { CodeStyles, Styles } from './styles'
 
 interface HeldMarkup {
   html: string
@@ -16,7 +18,7 @@ interface HeldMarkup {
 const MayBeMarkup = /[`$*_~]|\]\(/
 
 /** The text must be escaped already. */
-export function renderInlineMarkdown(text: string): string {
+export function renderInlineMarkdown(text: string, theme: ColorTheme): string {
   if (!MayBeMarkup.test(text)) return text
   if (!/[`$]|\]\(/.test(text) && !holdsAddress(text)) return emphasize(text)
 
@@ -24,7 +26,7 @@ export function renderInlineMarkdown(text: string): string {
   const asHtml = (stretch: string) => held.restore(stretch, markup => markup.html)
 
   const withoutCode = replaceCodeSpans(text, (code, written) =>
-    held.hold({ html: `<code class="md-inline-code">${code}</code>`, written }),
+    held.hold({ html: `<code class="md-inline-code" style="${CodeStyles[theme].inline}">${code}</code>`, written }),
   )
   const withoutFormulas = replaceFormulas(withoutCode, written => held.hold({ html: written, written }))
   const withoutLinks = replaceLinks(withoutFormulas, (label, target) => {
@@ -32,7 +34,7 @@ export function renderInlineMarkdown(text: string): string {
     // A code span in the target comes back as written: its HTML would break out of the attribute.
     const written = held.restore(target, markup => markup.written)
     const href = written.replace(/&lt;/g, '%3C').replace(/&gt;/g, '%3E')
-    return held.hold({ html: `<a class="md-link" href="${href}">${asHtml(label)}</a>`, written })
+    return held.hold({ html: `<a class="md-link" href="${href}" style="${Styles.a}">${asHtml(label)}</a>`, written })
   })
   const withoutAddresses = replaceAddresses(withoutLinks, address => held.hold({ html: address, written: address }))
   return asHtml(emphasize(withoutAddresses))
