@@ -11,6 +11,8 @@ export interface EngineNode {
   shadowRoot?: { querySelector(selector: string): EngineNode | null }
   /** The template that it stands in. */
   ownerShadowRoot?: object
+  /** Its `data-` attributes. */
+  dataset: object
   triggerLifeTime(name: string): void
   triggerPageLifeTime(name: string, args?: unknown[]): void
 }
@@ -55,14 +57,20 @@ export const components: Components = require('j-component')
 export const exparser: Exparser = require('miniprogram-exparser')
 export const compiler: Compiler = require('miniprogram-compiler')
 
-/** Sends an event as WeChat's view does, which says when it came up there; now unless given. */
+/**
+ * Sends an event as WeChat's view does, which says when it came up there, now unless given, and what `data` the element
+ * had there: the app may have changed it since.
+ */
 export function dispatchEvent(
   element: Element,
   type: string,
   detail: object,
   touches: object[] = [],
   timeStamp?: number,
+  data?: object,
 ) {
+  const node = (element as EngineElement).__wxElement
+  const { dataset } = node
   const event = exparser.Event.create(type, detail, {
     originalEvent: { preventDefault() {} },
     bubbles: /^(tap|touch|long|animation|transition)/.test(type),
@@ -74,5 +82,7 @@ export function dispatchEvent(
       ...(timeStamp !== undefined && { timeStamp }),
     },
   })
-  exparser.Event.dispatchEvent((element as EngineElement).__wxElement, event)
+  if (data) node.dataset = data
+  exparser.Event.dispatchEvent(node, event)
+  node.dataset = dataset
 }

@@ -39,7 +39,7 @@ export interface View {
 
 /** What the page tells the harness. */
 export interface ViewHost {
-  sendEvent(key: number, type: string, detail: object, touches: object[], timeStamp?: number): void
+  sendEvent(key: number, type: string, detail: object, touches: object[], timeStamp?: number, data?: object): void
   reportIntersection(id: number, result: object): void
   /** Something that WeChat would refuse, drop or not find. */
   notePlatformFault(fault: string): void

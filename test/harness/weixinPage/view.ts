@@ -120,9 +120,9 @@ export async function openView(page: Page, root: string, routes: string[], files
   }
 
   const host: ViewHost = {
-    sendEvent(key, type, detail, touches, timeStamp) {
+    sendEvent(key, type, detail, touches, timeStamp, data) {
       const element = tree.elementOf(key)
-      if (isOpen && element) dispatchEvent(element, type, detail, touches, timeStamp)
+      if (isOpen && element) dispatchEvent(element, type, detail, touches, timeStamp, data)
     },
     reportIntersection: (id, result) => reports.get(id)?.(result as { intersectionRatio: number }),
     notePlatformFault: fault => void faults.add(fault),

@@ -51,7 +51,8 @@ function drawNode(node: TreeNode): HTMLElement {
 
 function create(node: TreeNode): Drawn {
   const element = document.createElement(node.tag)
-  const tell = (type: string, detail = {}) => window.sendEvent(node.key, type, detail, [])
+  const tell = (type: string, detail = {}) =>
+    window.sendEvent(node.key, type, detail, [], undefined, { ...element.dataset })
   return remember({ element, node, builtIn: BUILT_INS[node.tag]?.(element, tell) ?? {} })
 }
 

@@ -32,39 +32,54 @@ function mountField() {
   const keep = (modelValue: string) => void field.setProps({ modelValue })
   const props = { modelValue: '', minHeight: 44, maxHeight: 180, 'onUpdate:modelValue': keep }
   const field = mount(MessageField, { props, global: { plugins: [createPinia()] } })
-  async function tell(type: 'input' | 'confirm', value: string) {
-    await field.get('textarea').trigger(type, { detail: { value } })
+  const area = field.get('textarea')
+  const lastWrite = () => area.attributes('data-write')
+  async function tell(type: 'input' | 'confirm', value: string, write = lastWrite()) {
+    const newest = lastWrite()
+    area.element.dataset.write = write
+    await area.trigger(type, { detail: { value } })
+    area.element.dataset.write = newest
     await vi.advanceTimersByTimeAsync(100)
   }
-  return { field, tell }
+  return { field, lastWrite, tell }
 }
 
 it.each([
-  { case: 'a new text that begins with the same letter', before: '1', left: '', told: ['1', '12'], text: '12' },
-  { case: 'a key after words like those sent', before: '看看盘', left: '看盘', told: ['看盘面'], text: '看盘面' },
-  { case: 'keys before and between two writes', before: '继续看', left: '看', told: ['继续看A', '看B'], text: '看AB' },
-  { case: 'Backspace before the write', before: '继续看', left: '看', told: ['继续'], text: '' },
-  { case: 'a key and Backspace before the write', before: '继续', left: '', told: ['继续看', '继续'], text: '' },
-  { case: 'a key before a late write', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗'], text: '吗' },
-  { case: 'Backspace too', before: '买入一千股', left: '', lag: 400, told: ['买入一千股吗', '买入一千股'], text: '' },
-  { case: 'the same letter before and after the write', before: '好', left: '', told: ['好a', 'a', 'ap'], text: 'aap' },
-  { case: 'the word of an input method', before: '好', left: '', told: ['好ji', 'jixu', '继续'], text: '继续' },
-  { case: 'its word without the letters', before: '好', left: '', told: ['好ji\u2006xu', '继续'], text: '继续' },
-  { case: 'the same words again', before: '继续', left: '', lag: 400, told: ['继续看'], text: '继续看' },
-])('keeps what is typed while a sent message leaves the field: $case', async ({ before, left, lag, told, text }) => {
-  const { field, tell } = mountField()
-  await tell('input', before)
+  { case: 'a new text that begins with the same letter', sent: '1', told: ['1', '12'], text: '12' },
+  { case: 'a key after words like those sent', sent: '看看盘', left: '看盘', told: ['看盘面'], text: '看盘面' },
+  {
+    case: 'a key before the write and one after',
+    sent: '继续看',
+    left: '看',
+    late: ['继续看A'],
+    told: ['看B'],
+    text: '看AB',
+  },
+  { case: 'Backspace before the write', sent: '继续看', left: '看', late: ['继续'], text: '' },
+  { case: 'a key and Backspace before the write', sent: '继续', late: ['继续看', '继续'], text: '' },
+  { case: 'the same letter before and after the write', sent: '好', late: ['好a'], told: ['a', 'ap'], text: 'aap' },
+  { case: 'a key that only the element tells after the write', sent: '继续', told: ['继续看', '盘'], text: '看盘' },
+  { case: 'the word of an input method', sent: '好', late: ['好ji'], told: ['jixu', '继续'], text: '继续' },
+  { case: 'its word without the letters', sent: '好', late: ['好ji\u2006xu'], told: ['继续'], text: '继续' },
+  { case: 'the same words again', sent: '继续', pause: 400, told: ['继续看'], text: '继续看' },
+])('keeps what is typed while a sent message leaves the field: $case', async history => {
+  const { sent, left = '', pause = 0, late = [], told = [], text } = history
+  const { field, lastWrite, tell } = mountField()
+  await tell('input', sent)
   await vi.advanceTimersByTimeAsync(1000)
+  const writeBefore = lastWrite()
   await field.setProps({ modelValue: left })
-  await vi.advanceTimersByTimeAsync(lag ?? 0)
+  await vi.advanceTimersByTimeAsync(pause)
+  for (const value of late) await tell('input', value, writeBefore)
   for (const value of told) await tell('input', value)
   expect(field.props('modelValue')).toBe(text)
 })
 
 it('brings no sent message back when Enter is pressed again before the field is empty', async () => {
-  const { field, tell } = mountField()
+  const { field, lastWrite, tell } = mountField()
   for (const type of ['input', 'confirm'] as const) await tell(type, '买入')
+  const writeBefore = lastWrite()
   await field.setProps({ modelValue: '' })
-  await tell('confirm', '买入')
+  await tell('confirm', '买入', writeBefore)
   expect(field.props('modelValue')).toBe('')
 })

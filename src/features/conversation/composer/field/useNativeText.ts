@@ -28,6 +28,7 @@ export function useNativeText(modelValue: () => string, report: (text: string) =
 
   return {
     handedText,
+    lastWrite: undefined,
     typedText: () => heldText,
     takeFocus: () => void (isEntered = true),
     takeInput(event: unknown) {
