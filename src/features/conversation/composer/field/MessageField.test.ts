@@ -61,6 +61,14 @@ it.each([
   { case: 'a key that only the element tells after the write', sent: '继续', told: ['继续看', '盘'], text: '看盘' },
   { case: 'the word of an input method', sent: '好', late: ['好ji'], told: ['jixu', '继续'], text: '继续' },
   { case: 'its word without the letters', sent: '好', late: ['好ji\u2006xu'], told: ['继续'], text: '继续' },
+  { case: 'its word of one character', sent: '继续', late: ['继续hao'], told: ['好'], text: '好' },
+  {
+    case: 'a key after a command picked at its first letter',
+    sent: '/',
+    left: '/plan ',
+    told: ['/plan a'],
+    text: '/plan a',
+  },
   { case: 'the same words again', sent: '继续', pause: 400, told: ['继续看'], text: '继续看' },
 ])('keeps what is typed while a sent message leaves the field: $case', async history => {
   const { sent, left = '', pause = 0, late = [], told = [], text } = history
@@ -80,6 +88,9 @@ it('brings no sent message back when Enter is pressed again before the field is 
   for (const type of ['input', 'confirm'] as const) await tell(type, '买入')
   const writeBefore = lastWrite()
   await field.setProps({ modelValue: '' })
+  await vi.advanceTimersByTimeAsync(0)
   await tell('confirm', '买入', writeBefore)
+  // The element has the write a little before the phone's own field in it.
+  await tell('confirm', '买入')
   expect(field.props('modelValue')).toBe('')
 })

@@ -8,10 +8,13 @@ import { wordsBefore } from './fieldContract'
 const PAUSE_MS = 1000
 /** A write may take so long to get from the element to the phone's own field in it. */
 const FIELD_LAG_MS = 300
+/** Several characters at once, or a Chinese one. */
+const Word = /..|[\u3400-\u9fff]/
 /** iOS parts the syllables of an unfinished word by U+2006. */
 const UnfinishedWord = /[a-z'\u2006]+$/i
 
 interface FieldEvent {
+  type: string
   detail?: { value?: string }
   currentTarget: { dataset: { write?: string | number } }
 }
@@ -63,18 +66,21 @@ export function useWeixinText(modelValue: () => string, report: (text: string) =
   /** Only the element has had the last write, not yet the field. */
   function goesOnFromKnown(told: string): boolean {
     const known = held[knownWrite]
-    return Date.now() - writtenAt < FIELD_LAG_MS && known !== '' && told.length > known.length && told.startsWith(known)
+    const goesOn = told.length > known.length && told.startsWith(known) && !held[lastWrite.value].startsWith(known)
+    return goesOn && Date.now() - writtenAt < FIELD_LAG_MS
   }
 
   function take(event: unknown): void {
-    const { detail, currentTarget } = event as FieldEvent
+    const { type, detail, currentTarget } = event as FieldEvent
     const elementWrite = Number(currentTarget.dataset.write)
     const told = detail?.value ?? held[elementWrite]
+    // No key came since, though the element may have had a write that the field hasn't.
+    if (type !== 'input' && told === held[knownWrite]) return
     if (elementWrite > knownWrite && !goesOnFromKnown(told)) {
       knownWrite = elementWrite
-      const length = held[knownWrite].length
+      const { length } = held[knownWrite]
       // An input method enters the whole word, whose first letters the write has wiped.
-      if (told.length > length + 1) text = text.slice(0, length) + text.slice(length).replace(UnfinishedWord, '')
+      if (Word.test(told.slice(length))) text = text.slice(0, length) + text.slice(length).replace(UnfinishedWord, '')
     }
     text = withSameEdit(text, held[knownWrite], told)
     held[knownWrite] = told
