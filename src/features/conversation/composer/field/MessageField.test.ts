@@ -58,7 +58,7 @@ it.each([
   { case: 'Backspace before the write', sent: '继续看', left: '看', late: ['继续'], text: '' },
   { case: 'a key and Backspace before the write', sent: '继续', late: ['继续看', '继续'], text: '' },
   { case: 'the same letter before and after the write', sent: '好', late: ['好a'], told: ['a', 'ap'], text: 'aap' },
-  { case: 'a key that only the element tells after the write', sent: '继续', told: ['继续看', '盘'], text: '看盘' },
+  { case: 'a key before the write that only the element has had', sent: '继续', told: ['继续看', '盘'], text: '看盘' },
   { case: 'the word of an input method', sent: '好', late: ['好ji'], told: ['jixu', '继续'], text: '继续' },
   { case: 'its word without the letters', sent: '好', late: ['好ji\u2006xu'], told: ['继续'], text: '继续' },
   { case: 'its word of one character', sent: '继续', late: ['继续hao'], told: ['好'], text: '好' },
