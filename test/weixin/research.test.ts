@@ -8,6 +8,8 @@ it('opens a strategy from the library, saves a long source in small updates and 
   const { id, title } = SampleStrategies.bound
   const mp = await openWeixin({ route: `${MAIN_ROUTE}?section=strategies`, signedIn: true })
   mp.gateway.research.edit(id, { code: sampleCode(3_000) })
+  // For a screen reader: a card of the list.
+  await mp.findByAttribute('role', 'listitem')
   await mp.tapLabel(`打开策略 ${title}`)
   await mp.waitForText('因子版本绑定')
 
