@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest'
+import { markdownToHtml } from '../converter/markdownToHtml'
 import { findMarkdownImages, isShowableSource } from '../objects/images'
 import { findWebsiteLinks, parsePublicWebUrl } from '../objects/websiteLinks'
 import { parseMessageBlocks } from './messageBlocks'
 import { createPieceMemory } from './pieces'
+import { textPieces } from './textPieces'
 import type { InlinePart, MessageBlock } from './types'
 
 const FILE = '[f](./f.md)'
@@ -112,4 +114,10 @@ describe('website links', () => {
     ]
     expect(findWebsiteLinks(text, sources)).toMatchObject([{ website: { label, icon } }])
   })
+})
+
+it('cuts a paragraph whose HTML the mini-program would refuse', () => {
+  const pieces = textPieces('`600519`\n'.repeat(4400), 'light').flat()
+  const lengths = pieces.map(piece => (piece.kind === 'markdown' ? markdownToHtml(piece.content).length : Infinity))
+  expect(Math.max(...lengths)).toBeLessThan(1_000_000)
 })

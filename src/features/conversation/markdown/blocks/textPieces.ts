@@ -7,8 +7,8 @@ import { codePieces, createPieceMemory } from './pieces'
 import type { MessageBlock } from './types'
 
 const PIECE_CHARACTERS = 8000
-/** The HTML of so much text can still be sent at once, and hardly any paragraph is longer. */
-const MAX_PARAGRAPH_CHARACTERS = 80_000
+/** Its HTML can still be sent at once, even if it is all short pieces of code. Hardly any paragraph is longer. */
+const MAX_PARAGRAPH_CHARACTERS = 16_000
 
 /** Lists are cut where they are drawn. What else is too long goes on in a new paragraph. */
 function cutParagraph(block: MessageBlock): MessageBlock[] {
