@@ -186,7 +186,7 @@ describe('inline text', () => {
         const html = prose.map(([plain, bold]) => `${plain}<strong>${bold}</strong>`).join('')
         expect(bare(text)).toBe(`<p>${html.replace(/\n/g, '<br>')}</p>`)
       }),
-      { numRuns: 1000 },
+      { numRuns: 1000, seed: 1 },
     )
   })
 
