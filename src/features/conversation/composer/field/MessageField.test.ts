@@ -26,10 +26,10 @@ it('keeps the focus that it gave up to place the caret, however late the platfor
   expect(field.emitted<[object]>('state')?.pop()).toMatchObject([{ focused: false }])
 })
 
-function mountField() {
+function mountField(accepts = () => true) {
   usePlatform('weixin')
   vi.useFakeTimers()
-  const keep = (modelValue: string) => void field.setProps({ modelValue })
+  const keep = (modelValue: string) => void (accepts() && field.setProps({ modelValue }))
   const props = { modelValue: '', minHeight: 44, maxHeight: 180, 'onUpdate:modelValue': keep }
   const field = mount(MessageField, { props, global: { plugins: [createPinia()] } })
   const area = field.get('textarea')
@@ -94,3 +94,24 @@ it('brings no sent message back when Enter is pressed again before the field is 
   await tell('confirm', '买入')
   expect(field.props('modelValue')).toBe('')
 })
+
+it.each(['lock a unlock wait lock', 'lock wait wait wait a unlock wait a'])(
+  'keeps no refused key in the field: %s',
+  async steps => {
+    let isLocked = false
+    const { field } = mountField(() => !isLocked)
+    const area = field.get('textarea').element
+    let [handed, shown] = ['', '']
+    // The mini-program gets a text only when it is another one than the last.
+    Object.defineProperty(area, 'value', { set: next => next === handed || (shown = handed = next) })
+
+    await field.setProps({ modelValue: '不要银行' })
+    for (const step of steps.split(' ')) {
+      if (step === 'wait') await null
+      else if (step.endsWith('lock')) void field.setProps({ disabled: (isLocked = step === 'lock') })
+      else area.dispatchEvent(new CustomEvent('input', { detail: { value: (shown += step) } }))
+    }
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(shown).toBe(field.props('modelValue'))
+  },
+)
