@@ -39,8 +39,11 @@ const Latin = /[A-Za-z\u0370-\u03ff\ue000\ue001]/
 const Figure = /[\d√]/
 const Amount = /-?(?:[$¥￥]\d|\d[\d.,]{0,20}[%倍元万亿年月日天个只股点手])/y
 const NegativeFigure = /-\d/y
-/** "手续费（0.03%/笔", "**手续费**（0.03%/笔" and "市盈率 (P/E", but none of "本金*（1+r", "sqrt(a+b" and "年化为(期末/期初". */
-const Remark = /(?:(?![为是即于])[\u3400-\u9fff]|\*\*|[A-Za-z\d](?!\()) ?[(（](?!1\s*[+-])[^(（]*$/
+/**
+ * "手续费（0.03%/笔", "**手续费**（0.03%/笔", "毛利率35%（前值+2%", "市盈率 (P/E" and any change, "(300750)(+3%", but none of
+ * "本金*（1+r", "sqrt(a+b" and "年化为(期末/期初".
+ */
+const Remark = /(?:(?![为是即于])[%\u3400-\u9fff]|\*\*|[A-Za-z\d](?!\()|\S(?= ?[(（]\+)) ?[(（](?!1\s*[+-])[^(（]*$/
 /** A minus between two figures is the dash of "(2023-2025)". */
 const Arithmetic = /[+*/×÷^=＝]|[^\d\s]\s*-|-\s*[^\d\s]/
 /** "(1.05)**3", "(1-12%)**3", but not the code of a share, "(510300)". */
@@ -131,8 +134,8 @@ export const Equation = /[=＝≈]/
 export const Phrase = /^(?![^(（]*[)）])[-+]?[^\s，。；：、！？,;:=＝+×÷/*]+$/
 
 export function canOpen({ before, previousCharacter, nextCharacter }: Run, width: number): boolean {
-  // "** a**" is bold, "docs/** " is a path.
-  if (/\s/.test(nextCharacter)) return width === 2 && before === 'gap' && previousCharacter !== '/'
+  // "** a**" and "**！！风险提示！！**" are bold, "docs/** " is a path.
+  if (/[\s！!？?]/.test(nextCharacter)) return width === 2 && before === 'gap' && previousCharacter !== '/'
   return nextCharacter !== '' && !ClosingPunctuation.test(nextCharacter)
 }
 
