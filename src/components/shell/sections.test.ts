@@ -17,6 +17,15 @@ it('turns the notification dialog into the page on a narrow window, and returns 
   expect([next.currentPage, next.navigationGeneration, sections.areNotificationsOpen]).toEqual(['market', 3, false])
 })
 
+it('leaves a user in a section that they press again while a conversation loads', async () => {
+  const { next, sections, sessionId } = await rig.open()
+  await sections.navigateToPage('trading')
+  const opening = next.openSession(sessionId)
+  await sections.navigateToPage('trading')
+  await opening
+  expect(next.currentPage).toBe('trading')
+})
+
 it.each([
   [true, 'factors', ''],
   [false, 'chat', 'f1'],

@@ -26,8 +26,9 @@ export function useSections({ next, frame, panels, mountedSections, noteLibraryR
   const areNotificationsOpen = computed(() => notificationDialogOpen.value || isNotificationPage.value)
 
   function moveTo(page: PageId) {
-    if (page === next.currentPage) return
-    pageBeforeNotifications = page === 'notifications' ? next.currentPage : 'chat'
+    if (page !== next.currentPage) pageBeforeNotifications = page === 'notifications' ? next.currentPage : 'chat'
+    // Whoever presses the section that is shown means to stay, also when a conversation is still loading.
+    else if (page === 'chat') return
     next.navigateTo(page)
   }
 
