@@ -65,6 +65,15 @@ it('creates one asset, however often its replies are lost', async () => {
   expect(actions.noticeText).toBe('空因子已创建，请编写并验证源码')
 })
 
+it('creates an asset also when the last conversation appears in the chat meanwhile', async () => {
+  const { creation, doc, next } = await open({ kind: 'factor' })
+  creation.newAsset()
+  const creating = creation.createFromDialog({ market: 'stock', codeType: 'python', title: '新因子', description: '' })
+  await next.openSession(gateway.conversation.seedSession())
+  await creating
+  expect([creation.errorText, creation.isOpen, doc.tab?.title]).toEqual(['', false, '新因子'])
+})
+
 it('shows the library with the reason when an asset cannot be read', async () => {
   gateway.faults.answer('GET factors/:id/source', 404, { error: { code: 'factor_not_found' } })
   const { library, actions } = await open({ kind: 'factor', activeId: SampleFactors.momentum.id })

@@ -42,7 +42,7 @@ export function useCreation({ kind, props, api, doc, actions, writes, opening }:
   }
 
   async function createAsset({ market, codeType, title, description }: NewAssetForm) {
-    const inScope = stepsWhile(doc.captureScope())
+    const inScope = stepsWhile(doc.captureDocument())
     const body = { title, description, market, code: '', ...(kind === 'factor' && { code_type: codeType }) }
     const send = async (request_id: string) => {
       const { id } = await api.create({ ...body, request_id })
