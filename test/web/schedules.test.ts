@@ -85,7 +85,10 @@ it('edits, pauses and deletes a task on a phone, and retries a delivery', async 
   await task.waitFor({ state: 'detached' })
   expect(gateway.schedules.tasks()).toHaveLength(3)
 
+  const records = gateway.faults.hold('GET schedule-occurrences')
   await page.getByRole('tab', { name: '执行记录' }).click()
+  await page.getByRole('tab', { name: '执行记录', selected: true }).waitFor()
+  records.release()
   await press('重试投递')
   await page.getByText('投递重试已提交').waitFor()
   await page.getByText('重试投递').waitFor({ state: 'detached' })
