@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import type { Context } from '../core/context'
 import type { OpenDocument } from './useOpenDocument'
 
@@ -10,6 +10,7 @@ export type RequestedResult = ReturnType<typeof useRequestedResult>
  */
 export function useRequestedResult({ kind, props, next, doc }: Context & { doc: OpenDocument }) {
   let isLinkFollowed = false
+  const idAtOpening = ref<string>()
 
   const result = computed(() => {
     const requests = [
@@ -19,7 +20,12 @@ export function useRequestedResult({ kind, props, next, doc }: Context & { doc: 
     ] as const
     return requests.find(({ id }) => id)
   })
-  const isDue = computed(() => props.active !== false && !doc.isFrozen && doc.tab?.id === next.currentTabId)
+  /** In its own section a document shows what it was opened for, whichever tab a late conversation then chooses. */
+  const isDue = computed(() => {
+    const wasOpenedForIt = result.value?.id === idAtOpening.value
+    const isInView = doc.tab?.id === next.currentTabId || (!props.embedded && wasOpenedForIt)
+    return props.active !== false && !doc.isFrozen && isInView
+  })
 
   /** Hands the tab what the address asks of this asset, once: coming back, the user may have moved on. */
   function followLink() {
@@ -33,7 +39,13 @@ export function useRequestedResult({ kind, props, next, doc }: Context & { doc: 
     })
   }
 
+  function beginDocument() {
+    followLink()
+    idAtOpening.value = result.value?.id
+  }
+
   function withdraw(assetId: string) {
+    idAtOpening.value = undefined
     if (assetId === props.initialId) isLinkFollowed = true
     next.updateTab(`${kind}:${assetId}`, {
       requestedTuningId: undefined,
@@ -45,10 +57,10 @@ export function useRequestedResult({ kind, props, next, doc }: Context & { doc: 
 
   return reactive({
     result,
-    /** The document is in view, and its tab the current one. */
+    /** The document is in view. */
     isDue,
     isRunDue: computed(() => isDue.value && result.value?.type === 'run'),
-    followLink,
+    beginDocument,
     withdraw,
   })
 }
