@@ -112,7 +112,7 @@ export interface UserInputRequest {
   version: number
   status: 'pending' | 'answered' | 'cancelled' | 'stale'
   delivery_state?: string | null
-  session_id?: string
+  session_id?: string | null
   path_id?: string | null
   fingerprint?: string
   questions: UserInputQuestion[]

@@ -73,6 +73,15 @@ describe('a question of the agent', () => {
     expect(next.userInputDeliveryBlocked).toBe(false)
   })
 
+  it('takes the reply to a question of no session as well, also when the reload after it fails', async () => {
+    const { next, question } = await beAsked()
+    const request = { ...question, session_id: null, status: 'answered' }
+    gateway.faults.answer(ANSWER, 200, { request })
+    gateway.faults.answer('GET sessions/:id', 500, {}, { times: Infinity })
+    await expect(next.answer(question.id, question.version, choose('hs300'))).rejects.toThrow()
+    expect(next.currentUserInputs?.requests).toMatchObject([{ status: 'answered' }])
+  })
+
   it('is not wiped out by the reload of the message that led to it', async () => {
     const next = await start()
     gateway.conversation.pause()

@@ -17,7 +17,8 @@ interface Needs extends StoreContext {
 /** Whether a reply tells how the very question that was answered has ended. */
 function resolvesQuestion(request: UserInputRequest, id: string, version: number, path: SessionPath): boolean {
   const isSameQuestion = request.id === id && request.version === version
-  const isSamePath = request.session_id === path.sessionId && (request.path_id ?? null) === path.pathId
+  const isSameSession = (request.session_id ?? path.sessionId) === path.sessionId
+  const isSamePath = isSameSession && (request.path_id ?? null) === path.pathId
   return isSameQuestion && isSamePath && hasKnownStatus(request) && request.status !== 'pending'
 }
 
