@@ -43,6 +43,15 @@ it.each([
   expect(bar).toEqual(aBar('09:41', 11, traded))
 })
 
+it.each([
+  ['a trade', '13:10:01', 1100, 1],
+  ['no price told again', '13:10:01', 1000, 0],
+  ['none after a gap', '11:00:00', 1100, 0],
+])('takes %s of a future that tells no hours, outside the usual ones', (_, time, volume, count) => {
+  const [before, quote] = [aQuote(time, 10, { volume: 1000 }), aQuote('13:10:02', 10, { volume })]
+  expect(applyTickToMinuteBars([], quote, before, 'future', FUTURE)).toHaveLength(count)
+})
+
 it('goes on with the average over a minute that begins without a trade', () => {
   const earlier = [aBar('09:31', 10, { turnover: 1000.1 }), aBar('09:32', 10, { turnover: 1000.2 })]
   const quote = aQuote('09:32:01', 10, { volume: 200, amount: 2000.3 })

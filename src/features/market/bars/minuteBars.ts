@@ -57,7 +57,15 @@ export function applyTickToMinuteBars(
   const date = barTradingDate(quote, market)
   const day = dayOfDate(date)
   const kept = bars.filter(bar => tradingDayOf(bar.timestamp, market) === day)
-  if (!isInSession(quote.timestamp, market, instrument.trading_hours)) return kept
+  // After a longer gap the growth of the totals would put the trades of several minutes into one.
+  const followsPrevious =
+    previousQuote !== null &&
+    barTradingDate(previousQuote, market) === date &&
+    quote.timestamp - previousQuote.timestamp <= MINUTE_MS
+  // Futures differ in their hours: where none are told, a trade shows that the market is open.
+  const tellsNoHours = market === 'future' && !instrument.trading_hours
+  const hasTraded = followsPrevious && !!growth(quote.cumulativeVolume, previousQuote.cumulativeVolume)
+  if (!(tellsNoHours && hasTraded) && !isInSession(quote.timestamp, market, instrument.trading_hours)) return kept
   const timestamp = minuteBarTime(quote.timestamp, market, instrument.trading_hours)
   const last = lastBarOf(kept)
   if (last && last.timestamp > timestamp) return kept
@@ -66,11 +74,6 @@ export function applyTickToMinuteBars(
   const earlier = current ? kept.slice(0, -1) : kept
   const soFar = { volume: current?.volume ?? null, turnover: current?.turnover ?? null }
   const isWholeDay = market !== 'future' && kept.length > 0 && isAtOpening(kept[0])
-  // After a longer gap the growth of the totals would put the trades of several minutes into one.
-  const followsPrevious =
-    previousQuote !== null &&
-    barTradingDate(previousQuote, market) === date &&
-    quote.timestamp - previousQuote.timestamp <= MINUTE_MS
   const traded =
     (isWholeDay ? restOfTotals(earlier, quote, soFar) : undefined) ??
     (followsPrevious ? withGrowth(current, quote, previousQuote) : soFar)
