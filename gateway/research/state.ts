@@ -40,6 +40,7 @@ export interface Asset extends Content {
 
 export interface Frozen extends Content {
   asset: Asset
+  sourceRevision: number
 }
 
 /** A run, a tuning or a version. */
